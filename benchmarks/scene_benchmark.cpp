@@ -177,14 +177,27 @@ void changeASharedMesh(benchmark::State& state)
     }
 }
 
-// Before each drag, if undo is on.
-void takeSnapshot(benchmark::State& state)
+// The first one, once undo is on.
+void takeFirstSnapshot(benchmark::State& state)
 {
     Shop shop(state.range(0));
     for (auto _ : state)
         benchmark::DoNotOptimize(QorUniMemento(shop.universe));
     state.SetItemsProcessed(state.iterations() * state.range(0));
-    state.counters["bytes"] = static_cast<double>(QorUniMemento(shop.universe).getSize());
+}
+
+// One thing is moved, and goes back.
+void moveAndTakeBack(benchmark::State& state)
+{
+    Shop shop(state.range(0));
+    SO& moved = *shop.universe.firstTopObject()->getSOs().getFirst();
+    const QorUniMemento first(shop.universe);
+    for (auto _ : state) {
+        QorUniMemento before(shop.universe);
+        moved.setPosition(moved.getPosition() + Vect3{1, 0, 0});
+        benchmark::DoNotOptimize(before.isOutdated(shop.universe));
+        before.restoreIn(shop.universe);
+    }
 }
 
 void restoreSnapshot(benchmark::State& state)
@@ -211,7 +224,8 @@ BENCHMARK(measureWholeScene)->Apply(sizes);
 BENCHMARK(changeASharedMesh)->Apply(sizes);
 BENCHMARK(changeASharedMaterial)->Apply(sizes);
 
-BENCHMARK(takeSnapshot)->Apply(sizes);
+BENCHMARK(takeFirstSnapshot)->Apply(sizes);
+BENCHMARK(moveAndTakeBack)->Apply(sizes);
 BENCHMARK(restoreSnapshot)->Apply(sizes);
 
 void manyInstances(benchmark::internal::Benchmark* benchmark)

@@ -36,12 +36,8 @@ public:
         std::memcpy(bytes_.data() + position, &number, sizeof number);
     }
 
-    // Goes on in memory that is there already. What was in it is lost.
-    void moveTo(std::vector<std::uint8_t> memory)
-    {
-        memory.assign(bytes_.begin(), bytes_.end());
-        bytes_ = std::move(memory);
-    }
+    // The memory stays, for what comes next.
+    void clear() { bytes_.clear(); }
 
     std::vector<std::uint8_t> take() { return std::move(bytes_); }
 

@@ -18,11 +18,18 @@ public:
     const T& operator*() const { return *value_; }
     const T* operator->() const { return value_.get(); }
 
+    bool isShared() const { return value_.use_count() > 1; }
+
     T& edit()
     {
-        if (value_.use_count() != 1)
+        if (isShared())
             value_ = std::make_shared<T>(*value_);
         return *value_;
+    }
+
+    bool operator==(const SharedValue& other) const
+    {
+        return value_ == other.value_ || *value_ == *other.value_;
     }
 
 private:

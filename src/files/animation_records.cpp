@@ -70,6 +70,8 @@ void writeAnimation(ModelWriter& writer)
     const QorAnimation& animation = writer.universe.animation;
     const auto record = writer.open(AnimationTag);
     writeFields(writer, AnimationFields, animation);
+    if (writer.form == ModelForm::Snapshot) // in which each track stands beside its value
+        return;
     const auto tracks = writer.open(Tracks);
     std::int32_t number = 0;
     for (const AnimTrack* const track : animation.getTracks()) {
@@ -85,6 +87,11 @@ void readAnimation(ModelReader& reader, const StreamItem& record)
     animation.setRecording(false); // a model from a file shows its values at rest
     reader.records(record.find(Tracks), TrackRecord,
                    [&](const StreamItem& track) { reader.tracks.push_back(readTrack(reader, track)); });
+}
+
+void readAnimationOver(ModelReader& reader, const StreamItem& record)
+{
+    readFieldsOver(reader, AnimationFields, record, reader.universe.animation);
 }
 
 const RecordField<QorUniverse> CameraFields[] = {
@@ -108,18 +115,23 @@ void readCameraTracks(ModelReader& reader, const StreamItem& record)
     readFields(reader, CameraFields, record, reader.universe);
 }
 
+void readCameraTracksOver(ModelReader& reader, const StreamItem& record)
+{
+    readFieldsOver(reader, CameraFields, record, reader.universe);
+}
+
 } // namespace
 
 ModelPart parts::animation()
 {
     return makePart({AnimationTag, "animation", holds::record<AnimationFields, Tracks>}, writeAnimation,
-                    readAnimation);
+                    readAnimation, readAnimationOver);
 }
 
 ModelPart parts::cameraTracks()
 {
     return makePart({CameraTag, "what the animation does with the camera", holds::record<CameraFields>},
-                    writeCameraTracks, readCameraTracks);
+                    writeCameraTracks, readCameraTracks, readCameraTracksOver);
 }
 
 } // namespace qorin

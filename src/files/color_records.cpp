@@ -30,61 +30,56 @@ constexpr ItemEntry Strips{0x8014, "from low values to high ones", holds::record
 // Older files say once for all strips which colour an end has that names none.
 constexpr std::uint16_t CommonColor = 5;
 
-void writeColors(ModelWriter& writer)
+void writeColor(ModelWriter& writer, const QorColor& color) { writeFields(writer, ColorFields, color); }
+
+void readColor(ModelReader& reader, const StreamItem& record, QorColor& color)
 {
-    writer.nodes(ColorList, ColorRecord, writer.universe.colors,
-                 [&](const QorColor& color) { writeFields(writer, ColorFields, color); });
+    color.setRGB({}); // unless the record has another one
+    readFields(reader, ColorFields, record, color);
 }
 
-void readColors(ModelReader& reader, const StreamItem& list)
+void writeColorMap(ModelWriter& writer, const QorColorMap& map)
 {
-    reader.nodes(list, ColorRecord, reader.universe.colors, [&](QorColor& color, const StreamItem& record) {
-        color.setRGB({}); // unless the record has another one
-        readFields(reader, ColorFields, record, color);
-    });
+    const auto strips = writer.open(Strips);
+    for (const ColorStrip& strip : map.getStrips()) {
+        const auto record = writer.open(StripRecord);
+        writeFields(
+            writer, StripFields,
+            StoredStrip{strip.getStart(), strip.getEnd(), strip.getStartColor(), strip.getEndColor()});
+    }
+    writer.unsaid(placeOf(map.getCurrentStrip(), map.getStrips()));
 }
 
-void writeColorMaps(ModelWriter& writer)
+void readColorMap(ModelReader& reader, const StreamItem& record, QorColorMap& map)
 {
-    writer.nodes(MapList, MapRecord, writer.universe.colorMaps, [&](const QorColorMap& map) {
-        const auto strips = writer.open(Strips);
-        for (const ColorStrip& strip : map.getStrips()) {
-            const auto record = writer.open(StripRecord);
-            writeFields(
-                writer, StripFields,
-                StoredStrip{strip.getStart(), strip.getEnd(), strip.getStartColor(), strip.getEndColor()});
-        }
-        writer.unsaid(placeOf(map.getCurrentStrip(), map.getStrips()));
+    QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
+    const StreamItem strips = record.find(Strips);
+    reader.records(strips, StripRecord, [&](const StreamItem& item) {
+        StoredStrip strip{.startColor = commonColor, .endColor = commonColor};
+        readFields(reader, StripFields, item, strip);
+        map.addStrip(strip.start, strip.end, strip.startColor, strip.endColor);
     });
-}
-
-void readColorMaps(ModelReader& reader, const StreamItem& list)
-{
-    reader.nodes(list, MapRecord, reader.universe.colorMaps, [&](QorColorMap& map, const StreamItem& record) {
-        QorColor* const commonColor = reader.find<QorColor>(record.find(CommonColor));
-        const StreamItem strips = record.find(Strips);
-        reader.records(strips, StripRecord, [&](const StreamItem& item) {
-            StoredStrip strip{.startColor = commonColor, .endColor = commonColor};
-            readFields(reader, StripFields, item, strip);
-            map.addStrip(strip.start, strip.end, strip.startColor, strip.endColor);
-        });
-        if (const auto current = reader.unsaid<Place>(strips))
-            map.setCurrentStrip(map.getStrips().nodeAt(*current));
-    });
+    if (const auto current = reader.unsaid<Place>(strips))
+        map.setCurrentStrip(map.getStrips().nodeAt(*current));
 }
 
 } // namespace
 
+NodeRecord records::color() { return nodeRecord<QorColor, writeColor, readColor>; }
+NodeRecord records::colorMap() { return nodeRecord<QorColorMap, writeColorMap, readColorMap>; }
+
 ModelPart parts::colors()
 {
     return makePart({ColorList, "colours", holds::records<ColorRecord, ModelWriter::Name, ColorFields>},
-                    writeColors, readColors);
+                    writeNodes<ColorList, ColorRecord, &QorUniverse::colors, writeColor>,
+                    readNodes<ColorRecord, &QorUniverse::colors, readColor>);
 }
 
 ModelPart parts::colorMaps()
 {
     return makePart({MapList, "colour maps", holds::records<MapRecord, ModelWriter::Name, Strips>},
-                    writeColorMaps, readColorMaps);
+                    writeNodes<MapList, MapRecord, &QorUniverse::colorMaps, writeColorMap>,
+                    readNodes<MapRecord, &QorUniverse::colorMaps, readColorMap>);
 }
 
 } // namespace qorin

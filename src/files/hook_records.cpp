@@ -1,11 +1,9 @@
 // Which instances hang on which, and by what hooks. These come last, when both ends are there.
 #include "files/node_records.h"
-#include "files/record_fields.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 namespace qorin {
@@ -58,10 +56,10 @@ std::int32_t placeIn(const List<Item>& list, const Item& item)
     return static_cast<std::int32_t>(list.position(item)) - 1;
 }
 
-// Among the instances that are written. Those of a model inside this one are all there, as in a snapshot.
+// Among the instances that are written. Those of a model inside this one are all there.
 std::optional<std::int32_t> placeOf(const ModelWriter& writer, const SO& instance)
 {
-    if (writer.form == ModelForm::Snapshot || !writer.numberOf(&instance.getHolder()))
+    if (!writer.numberOf(&instance.getHolder()))
         return placeIn(instance.getHolder().getSOs(), instance);
     const auto place = writer.instancePlaces.find(&instance);
     return place == writer.instancePlaces.end() ? std::nullopt : std::optional(place->second);
@@ -142,50 +140,6 @@ Item* itemAt(const End& end, const List<Item>& (QorObject::*list)() const)
                : nullptr;
 }
 
-// Instances are told of each move of what they hang on. So the highest ones are hung up first, or long chains
-// would take for ever.
-class StoredHangers {
-public:
-    struct Hanger {
-        SO *child, *parent;
-        ParentHookReference* parentHook;
-        ChildHookReference* childHook;
-        bool isDone = false;
-    };
-
-    // An instance hangs in one place. What else a file says of it is damaged, and so is what lacks an end.
-    void add(const Hanger& hanger)
-    {
-        if (hanger.child && hanger.parent && hanger.parentHook && hanger.childHook &&
-            places_.try_emplace(hanger.child, hangers_.size()).second)
-            hangers_.push_back(hanger);
-    }
-
-    void attach()
-    {
-        std::vector<const Hanger*> chain;
-        for (Hanger& lowest : hangers_) {
-            for (Hanger* hanger = &lowest; hanger && !hanger->isDone; hanger = find(*hanger->parent)) {
-                hanger->isDone = true;
-                chain.push_back(hanger);
-            }
-            for (; !chain.empty(); chain.pop_back())
-                chain.back()->child->attachAsStored(*chain.back()->parent, *chain.back()->parentHook,
-                                                    *chain.back()->childHook);
-        }
-    }
-
-private:
-    Hanger* find(const SO& child)
-    {
-        const auto place = places_.find(&child);
-        return place == places_.end() ? nullptr : &hangers_[place->second];
-    }
-
-    std::vector<Hanger> hangers_;
-    std::unordered_map<const SO*, std::size_t> places_;
-};
-
 void writeHookAssociations(ModelWriter& writer)
 {
     const auto list = writer.open(AssociationList);
@@ -196,7 +150,7 @@ void writeHookAssociations(ModelWriter& writer)
                     writeAssociation(writer, instance, *association);
 }
 
-StoredHangers::Hanger readHanger(StoredEnds& ends, const StreamItem& record)
+Hanger readHanger(StoredEnds& ends, const StreamItem& record)
 {
     return {itemAt(ends.read(record, Child), &QorObject::getSOs),
             itemAt(ends.read(record, Parent), &QorObject::getSOs),
@@ -207,45 +161,10 @@ StoredHangers::Hanger readHanger(StoredEnds& ends, const StreamItem& record)
 void readHookAssociations(ModelReader& reader, const StreamItem& list)
 {
     StoredEnds ends(reader);
-    StoredHangers hangers;
+    Hangers hangers;
     reader.records(list, AssociationRecord,
                    [&](const StreamItem& record) { hangers.add(readHanger(ends, record)); });
     hangers.attach();
-}
-
-std::unordered_set<SO*> findChangedHangers(const ModelReader& reader)
-{
-    std::unordered_set<SO*> hangers;
-    for (const QorObject& object : reader.universe.objects)
-        if (reader.hasChanged(object))
-            for (SO& instance : object.getSOs())
-                if (reader.hasChanged(instance) && instance.getAssociation())
-                    hangers.insert(&instance);
-    return hangers;
-}
-
-// What has changed may hang elsewhere by now, or on nothing.
-void readHookAssociationsOver(ModelReader& reader, const StreamItem& list)
-{
-    StoredEnds ends(reader);
-    StoredHangers moved;
-    std::unordered_set<SO*> loose = findChangedHangers(reader);
-    reader.records(list, AssociationRecord, [&](const StreamItem& record) {
-        SO* const child = itemAt(ends.read(record, Child), &QorObject::getSOs);
-        if (!child || !reader.hasChanged(*child))
-            return;
-        const StoredHangers::Hanger before = readHanger(ends, record);
-        const HooksAssociation* const now = child->getAssociation();
-        if (!now || now->parent != before.parent || now->parentHook != before.parentHook ||
-            now->childHook != before.childHook)
-            moved.add(before);
-        loose.erase(child);
-    });
-    for (SO* const instance : loose) {
-        instance->forgetAssociation();
-        instance->placementChanged();
-    }
-    moved.attach();
 }
 
 } // namespace
@@ -254,7 +173,48 @@ ModelPart parts::hookAssociations()
 {
     return makePart({AssociationList, "instances that hang on others",
                      holds::records<AssociationRecord, Ends, ForeignEnds>},
-                    writeHookAssociations, readHookAssociations, readHookAssociationsOver);
+                    writeHookAssociations, readHookAssociations);
+}
+
+namespace {
+
+// By which an instance hangs, in the piece of a snapshot: the numbers of the other instance and of the
+// objects that have the hooks, and the identities of these.
+struct HooksInPiece {
+    std::int64_t parent, parentObject, childObject;
+    std::uint64_t parentHook, childHook;
+};
+
+template <class Hook>
+Hook* findHook(const QorObject* object, const List<Hook>& (QorObject::*list)() const, std::uint64_t identity)
+{
+    if (object)
+        for (Hook& hook : (object->*list)())
+            if (hook.getIdentity() == identity)
+                return &hook;
+    return nullptr;
+}
+
+} // namespace
+
+void records::writeHooks(ModelWriter& writer, const SO& instance)
+{
+    if (const HooksAssociation* const hooks = instance.getAssociation())
+        writer.unsaid(HooksInPiece{writer.piece.addItem(*hooks->parent.get()),
+                                   *writer.numberOf(&hooks->parentHook->getObject()),
+                                   *writer.numberOf(&hooks->childHook->getObject()),
+                                   hooks->parentHook->getIdentity(), hooks->childHook->getIdentity()});
+}
+
+Hanger records::readHooks(const ModelReader& reader, const StreamItem& record, SO& instance)
+{
+    const auto hooks = reader.unsaid<HooksInPiece>(record);
+    if (!hooks)
+        return {&instance};
+    return {
+        &instance, reader.findInstance(hooks->parent),
+        findHook(reader.find<QorObject>(hooks->parentObject), &QorObject::getParentHooks, hooks->parentHook),
+        findHook(reader.find<QorObject>(hooks->childObject), &QorObject::getChildHooks, hooks->childHook)};
 }
 
 } // namespace qorin

@@ -85,30 +85,28 @@ const RecordField<QorLightSource> LightFields[] = {
                                    }),
 };
 
-void writeLightSources(ModelWriter& writer)
+void writeLightSource(ModelWriter& writer, const QorLightSource& light)
 {
-    writer.nodes(LightList, LightRecord, writer.universe.lightSources, [&](const QorLightSource& light) {
-        writeFields(writer, StrengthFields, Strength{light.getIntensity(), light.getAttenuation(), 1});
-        writeFields(writer, LightFields, light);
-    });
+    writeFields(writer, StrengthFields, Strength{light.getIntensity(), light.getAttenuation(), 1});
+    writeFields(writer, LightFields, light);
 }
 
-void readLightSources(ModelReader& reader, const StreamItem& list)
+void readLightSource(ModelReader& reader, const StreamItem& record, QorLightSource& light)
 {
-    reader.nodes(list, LightRecord, reader.universe.lightSources,
-                 [&](QorLightSource& light, const StreamItem& record) {
-                     readFields(reader, LightFields, record, light);
-                     readStrength(reader, record, light);
-                 });
+    readFields(reader, LightFields, record, light);
+    readStrength(reader, record, light);
 }
 
 } // namespace
+
+NodeRecord records::lightSource() { return nodeRecord<QorLightSource, writeLightSource, readLightSource>; }
 
 ModelPart parts::lightSources()
 {
     return makePart({LightList, "light sources",
                      holds::records<LightRecord, ModelWriter::Name, StrengthFields, LightFields>},
-                    writeLightSources, readLightSources);
+                    writeNodes<LightList, LightRecord, &QorUniverse::lightSources, writeLightSource>,
+                    readNodes<LightRecord, &QorUniverse::lightSources, readLightSource>);
 }
 
 } // namespace qorin

@@ -71,13 +71,20 @@ void writeLighting(ModelWriter& writer, std::uint16_t tag, const Kind& lighting,
     writer.unsaid(placeOf(lighting.getCurrentLight(), lighting.getLights()));
 }
 
-// `readLight` makes a light of each record.
+// `readLight` makes a light of each record. A snapshot is read over what there is.
 template <class Kind, class Fields, class ReadLight>
 void readLighting(ModelReader& reader, const StreamItem& record, Kind& lighting, const Fields& fields,
                   ReadLight readLight)
 {
-    readFields(reader, CommonFields<Kind>, record, lighting);
-    readFields(reader, fields, record, lighting);
+    if (reader.piece) {
+        while (auto* const light = lighting.getLights().getLast())
+            lighting.deleteLight(*light);
+        readFieldsOver(reader, CommonFields<Kind>, record, lighting);
+        readFieldsOver(reader, fields, record, lighting);
+    } else {
+        readFields(reader, CommonFields<Kind>, record, lighting);
+        readFields(reader, fields, record, lighting);
+    }
     reader.records(record.find(LightList), LightRecord, readLight);
     if (const auto current = reader.unsaid<Place>(record.find(LightList)))
         lighting.setCurrentLight(lighting.getLights().nodeAt(*current));
@@ -125,14 +132,14 @@ ModelPart parts::workLighting()
 {
     return makePart({WorkRecord, "light of the quick looks",
                      holds::record<CommonFields<WorkLighting>, WorkFields, Lights<WorkLightFields>>},
-                    writeWorkLighting, readWorkLighting);
+                    writeWorkLighting, readWorkLighting, readWorkLighting);
 }
 
 ModelPart parts::realLighting()
 {
     return makePart({RealRecord, "realistic light",
                      holds::record<CommonFields<RealLighting>, RealFields, Lights<RealLightFields>>},
-                    writeRealLighting, readRealLighting);
+                    writeRealLighting, readRealLighting, readRealLighting);
 }
 
 } // namespace qorin

@@ -177,41 +177,38 @@ void readSlot(ModelReader& reader, const StreamItem& record, QorMaterial& materi
         setState(material, use, *state);
 }
 
-void writeMaterials(ModelWriter& writer)
+void writeMaterial(ModelWriter& writer, const QorMaterial& material)
 {
-    writer.nodes(MaterialList, MaterialRecord, writer.universe.materials, [&](const QorMaterial& material) {
-        writeFields(writer, MaterialFields, material);
-        for (const auto use :
-             {QorMaterial::Texture, QorMaterial::BumpMap, QorMaterial::AnisotropyOrientationMap})
-            writeSlot(writer, material, use);
-        if (writer.numberOf(material.getReflectionMap())) {
-            const auto record = writer.open(ReflectionMap);
-            writer.reference<PictureNumber>(material.getReflectionMap());
-        }
+    writeFields(writer, MaterialFields, material);
+    for (const auto use : {QorMaterial::Texture, QorMaterial::BumpMap, QorMaterial::AnisotropyOrientationMap})
+        writeSlot(writer, material, use);
+    if (writer.numberOf(material.getReflectionMap())) {
+        const auto record = writer.open(ReflectionMap);
+        writer.reference<PictureNumber>(material.getReflectionMap());
+    }
+}
+
+void readMaterial(ModelReader& reader, const StreamItem& record, QorMaterial& material)
+{
+    readFields(reader, MaterialFields, record, material, [&](const StreamItem& item) {
+        for (int use = 0; use < QorMaterial::SlotCount; ++use)
+            if (item.id == Slots[use])
+                readSlot(reader, item, material, static_cast<QorMaterial::SlotUse>(use));
+        if (item.id == ReflectionMap)
+            material.setReflectionMap(reader.find<QorPicture>(item.find(PictureNumber)));
     });
 }
 
-void readMaterials(ModelReader& reader, const StreamItem& list)
-{
-    reader.nodes(list, MaterialRecord, reader.universe.materials,
-                 [&](QorMaterial& material, const StreamItem& record) {
-                     readFields(reader, MaterialFields, record, material, [&](const StreamItem& item) {
-                         for (int use = 0; use < QorMaterial::SlotCount; ++use)
-                             if (item.id == Slots[use])
-                                 readSlot(reader, item, material, static_cast<QorMaterial::SlotUse>(use));
-                         if (item.id == ReflectionMap)
-                             material.setReflectionMap(reader.find<QorPicture>(item.find(PictureNumber)));
-                     });
-                 });
-}
-
 } // namespace
+
+NodeRecord records::material() { return nodeRecord<QorMaterial, writeMaterial, readMaterial>; }
 
 ModelPart parts::materials()
 {
     return makePart({MaterialList, "materials",
                      holds::records<MaterialRecord, ModelWriter::Name, MaterialFields, Slots, ReflectionMap>},
-                    writeMaterials, readMaterials);
+                    writeNodes<MaterialList, MaterialRecord, &QorUniverse::materials, writeMaterial>,
+                    readNodes<MaterialRecord, &QorUniverse::materials, readMaterial>);
 }
 
 } // namespace qorin

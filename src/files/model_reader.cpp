@@ -1,7 +1,9 @@
 #include "files/model_reader.h"
 
+#include "files/scene_record.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_universe.h"
+#include "scene/so.h"
 
 #include <stdexcept>
 #include <utility>
@@ -9,16 +11,28 @@
 namespace qorin {
 
 // Null when it has gone since.
-UniNode* ModelReader::findStranger(std::int64_t number) const
+RecordedItem* ModelReader::findInPiece(std::int64_t number) const
 {
-    const auto place = static_cast<std::size_t>(SnapshotParts::FirstStranger - number);
-    return place < kept->strangers.size() ? kept->strangers[place].get() : nullptr;
+    const Piece::Item item = piece->findItem(number);
+    const auto* const identity = std::get_if<std::uint64_t>(&item);
+    return identity ? known->find(*identity) : std::get<UniNode*>(item);
 }
+
+SO* ModelReader::findInstance(std::int64_t number) const { return dynamic_cast<SO*>(findInPiece(number)); }
 
 void ModelReader::animate(AnimValue& value, const StreamItem& item)
 {
-    const std::int64_t number = item.as<std::int32_t>().value_or(0);
-    if (number < 1 || number > static_cast<std::int64_t>(tracks.size()))
+    const std::int32_t number = item.as<std::int32_t>().value_or(0);
+    if (piece) {
+        if (const Piece::Track* const track = piece->findTrack(number)) {
+            value.trackIn(universe.animation).setCurve(track->curve);
+            value.getTrack()->setOrder(track->order);
+        } else {
+            value.removeTrack();
+        }
+        return;
+    }
+    if (number < 1 || std::cmp_greater(number, tracks.size()))
         return;
     Track& stored = tracks[static_cast<std::size_t>(number - 1)];
     constexpr std::size_t KeySize = 64;

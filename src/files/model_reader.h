@@ -14,27 +14,29 @@
 
 namespace qorin {
 
+class SceneRecord;
+
 class ModelReader {
 public:
-    ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession, SnapshotParts* keptParts = nullptr)
+    ModelReader(QorUniverse& filledUniverse, LoadSession& loadSession)
         : universe(filledUniverse),
-          session(loadSession),
-          kept(keptParts)
+          session(loadSession)
     {
     }
 
     QorUniverse& universe;
     LoadSession& session;
 
-    // Of a snapshot; null for a file.
-    SnapshotParts* const kept;
+    // Of a snapshot: what is being read, and where the things are to which that refers. Null for a file.
+    const Piece* piece = nullptr;
+    const SceneRecord* known = nullptr;
 
     // What ModelWriter::unsaid has written. No file is believed here.
     template <class T>
     std::optional<T> unsaid(const StreamItem& record) const
     {
         const std::span<const std::uint8_t> bytes =
-            kept ? record.find(ModelWriter::Unsaid).data : std::span<const std::uint8_t>();
+            piece ? record.find(ModelWriter::Unsaid).data : std::span<const std::uint8_t>();
         if (bytes.size() != sizeof(T))
             return {};
         T value{};
@@ -42,24 +44,17 @@ public:
         return value;
     }
 
-    // Where a snapshot is read over the scene that it was taken of: what has not changed since the last
-    // change that the snapshot knows of can stay.
-    std::uint32_t lastKnownChange = 0;
-    bool hasChanged(const Refresher& thing) const
-    {
-        return static_cast<std::int32_t>(thing.getChangeId() - lastKnownChange) > 0;
-    }
-
     // In which way the file has what is coded. Older ones do not say.
     struct Versions {
         std::int32_t pixels = 1, reals = 1, integers = 1, revision = 0;
     };
+    static constexpr Versions Latest{3, 2, 2, 2};
     Versions versions;
 
     // See LoadSession. A snapshot only gives back what was there.
     void spend(std::size_t bytes) const
     {
-        if (!kept)
+        if (!piece)
             session.spend(bytes);
     }
 
@@ -91,13 +86,6 @@ public:
     template <class T>
     void add(T& node)
     {
-        if (kept)
-            node.setIdentity(takeFirst(kept->identities));
-        addKnown(node);
-    }
-    template <class T>
-    void addKnown(T& node)
-    {
         std::get<std::vector<T*>>(tables_).push_back(&node);
     }
 
@@ -105,18 +93,21 @@ public:
     template <class T>
     T* find(std::int64_t number) const
     {
-        if (kept && number <= SnapshotParts::FirstStranger)
-            return dynamic_cast<T*>(findStranger(number));
+        if (piece)
+            return dynamic_cast<T*>(findInPiece(number));
         const auto& table = std::get<std::vector<T*>>(tables_);
         return number >= 0 && number < static_cast<std::int64_t>(table.size()) ? table[number] : nullptr;
     }
+    // Only in snapshots.
+    SO* findInstance(std::int64_t number) const;
+
     template <class T>
     T* find(const StreamItem& item) const
     {
         return find<T>(item.as<std::int32_t>().value_or(-1));
     }
 
-    // Instances whose object has gone since, or is not in the file.
+    // Instances whose object is not in the file, or has gone with its model since.
     std::vector<SO*> orphans;
 
     // The models inside this one, in the order in which others count them from 0. What shows an object of
@@ -149,7 +140,7 @@ public:
     void animate(AnimValue& value, const StreamItem& item);
 
 private:
-    UniNode* findStranger(std::int64_t number) const;
+    RecordedItem* findInPiece(std::int64_t number) const;
 
     std::size_t sharedKeys_ = 0; // see animate
 

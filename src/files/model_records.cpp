@@ -109,8 +109,7 @@ bool readBody(ModelReader& reader, const StreamItems& body)
     for (const StreamItem& item : body) {
         if (item.id != UniverseChunk)
             continue;
-        readFields(reader, Parts, item, reader.universe,
-                   [&](const StreamItem& other) { readUnsaid(reader, other); });
+        readFields(reader, Parts, item, reader.universe);
         isModel = true;
     }
     return isModel;
@@ -121,11 +120,9 @@ bool readBody(ModelReader& reader, const StreamItems& body)
 void writeModel(ModelWriter& writer)
 {
     select(writer);
-    if (writer.form == ModelForm::File)
-        writer.borrowed = findBorrowed(writer.universe);
+    writer.borrowed = findBorrowed(writer.universe);
     const auto universe = writer.open(UniverseChunk);
     writeFields(writer, Parts, writer.universe);
-    writeUnsaid(writer);
 }
 
 std::vector<ItemEntry> modelParts() { return itemsOf<Parts>(); }
@@ -142,37 +139,6 @@ std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_vi
     universe->numberObjects();
     universe->animation.refreshAll(); // it may have been saved while a frame was shown
     return universe;
-}
-
-std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
-                                          std::string_view folder, LoadSession& session)
-{
-    auto universe = std::make_unique<QorUniverse>(folder);
-    ModelReader reader(*universe, session, &parts);
-    readBody(reader, itemsOf(body));
-    universe->multiverse.adopt(parts.models);
-    for (SO* const orphan : reader.orphans) // only now: others count their places with them
-        orphan->releaseHookAssociations();
-    universe->numberObjects();
-    auto place = parts.currentNodes.begin();
-    for (UniListBase* const list : universe->lists())
-        list->setCurrentNode(static_cast<UniNode*>(list->nodeAtPosition(*place++)));
-    return universe;
-}
-
-void readSnapshotOver(std::span<const std::uint8_t> body, SnapshotParts& parts, std::uint32_t lastChange,
-                      QorUniverse& universe)
-{
-    LoadSession session;
-    ModelReader reader(universe, session, &parts);
-    reader.lastKnownChange = lastChange;
-    for (const StreamItem& item : itemsOf(body)) {
-        if (item.id != UniverseChunk)
-            continue;
-        readFieldsOver(reader, Parts, item, universe);
-        readUnsaid(reader, item.find(UnsaidRecord));
-    }
-    universe.animation.refreshAll(); // what was read over showed a frame
 }
 
 } // namespace qorin

@@ -24,13 +24,4 @@ std::vector<ItemEntry> modelParts();
 std::unique_ptr<QorUniverse> readModel(const ModelStream& stream, std::string_view folder,
                                        LoadSession& session);
 
-// The universe in the body of a snapshot, which gives away its parts.
-std::unique_ptr<QorUniverse> readSnapshot(std::span<const std::uint8_t> body, SnapshotParts& parts,
-                                          std::string_view folder, LoadSession& session);
-
-// The same into the scene that the snapshot was taken of, while that has the same nodes. `lastChange` is the
-// last one that the snapshot knows of. Not everything can be changed back so: compare what comes out.
-void readSnapshotOver(std::span<const std::uint8_t> body, SnapshotParts& parts, std::uint32_t lastChange,
-                      QorUniverse& universe);
-
 } // namespace qorin

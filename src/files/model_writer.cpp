@@ -13,24 +13,17 @@ ModelWriter::ModelWriter(QorUniverse& writtenUniverse, QorObject* singleObject, 
 {
 }
 
-void ModelWriter::number(const UniNode& node)
-{
-    numbers_[&node] = counts_[&node.listIn(universe)]++;
-    if (form == ModelForm::Snapshot)
-        kept.identities.push_back(node.getIdentity());
-}
+void ModelWriter::number(const UniNode& node) { numbers_[&node] = counts_[&node.listIn(universe)]++; }
 
 std::optional<std::int32_t> ModelWriter::numberOf(const UniNode* node) const
 {
     if (!node) // as most references are
         return {};
-    if (const auto found = numbers_.find(node); found != numbers_.end())
-        return found->second;
-    if (form == ModelForm::File || node->getUniverse() == &universe)
-        return {};
-    const auto stranger = static_cast<std::int32_t>(kept.strangers.size());
-    kept.strangers.emplace_back(*const_cast<UniNode*>(node)); // to refer to it again, as the scene does
-    return numbers_[node] = SnapshotParts::FirstStranger - stranger;
+    if (form == ModelForm::Snapshot)
+        return node->getUniverse() == &universe ? piece.addItem(*node)
+                                                : piece.addStranger(*const_cast<UniNode*>(node));
+    const auto found = numbers_.find(node);
+    return found == numbers_.end() ? std::nullopt : std::optional(found->second);
 }
 
 void ModelWriter::objectInside(const QorObject& inside)

@@ -8,7 +8,7 @@
 #include "core/str.h"
 #include "files/chunk_writer.h"
 #include "files/item_entry.h"
-#include "files/snapshot_parts.h"
+#include "files/piece.h"
 #include "scene/anim_value.h"
 #include "scene/uni_list.h"
 
@@ -48,8 +48,8 @@ public:
     // were the scene's own.
     std::vector<UniNode*> borrowed;
 
-    // Beside the records of a snapshot.
-    mutable SnapshotParts kept;
+    // Of a snapshot, which takes one thing after the other: the one that is being written.
+    mutable Piece piece;
 
     // What a file does not say, or not exactly. Records of snapshots have one such value at most.
     static constexpr std::uint16_t Unsaid = 0x8F02;
@@ -116,7 +116,10 @@ public:
     template <std::uint16_t Id>
     void track(const AnimValue& animated)
     {
-        if (const auto number = trackNumbers.find(animated.getTrack()); number != trackNumbers.end())
+        if (form == ModelForm::Snapshot) {
+            if (const AnimTrack* const track = animated.getTrack())
+                value<Id>(piece.addTrack(*track));
+        } else if (const auto number = trackNumbers.find(animated.getTrack()); number != trackNumbers.end())
             value<Id>(number->second);
     }
     std::unordered_map<const AnimTrack*, std::int32_t> trackNumbers; // from 1
@@ -133,11 +136,11 @@ public:
     // to, but a snapshot knows it again.
     bool isStored(const QorObject* target) const;
 
-    // Of the instances that are written, among those of their object. A snapshot has them all and needs none.
+    // Of the instances that are written, among those of their object.
     std::unordered_map<const SO*, std::int32_t> instancePlaces;
 
 private:
-    mutable std::unordered_map<const UniNode*, std::int32_t> numbers_;
+    std::unordered_map<const UniNode*, std::int32_t> numbers_;
     std::unordered_map<const void*, std::int32_t> counts_; // by the list of their kind
 };
 

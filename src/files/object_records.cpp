@@ -172,7 +172,7 @@ const RecordField<SO> InstanceFields[] = {
     track<126>("moves it", &SO::animatedPosition),
     track<132>("turns it", &SO::animatedOrientation),
     track<133>("stretches it", &SO::animatedScales),
-    {MaterialPlacement, writeMaterialPlacement, readMaterialPlacement},
+    {MaterialPlacement, writeMaterialPlacement, readMaterialPlacement, readMaterialPlacement},
     tooltip(),
 };
 
@@ -186,15 +186,14 @@ constexpr ItemEntry Instances{0x801E, "objects in their places inside this one",
 
 void writeInstances(ModelWriter& writer, const QorObject& object)
 {
-    if (object.getSOs().isEmpty())
+    if (object.getSOs().isEmpty() || writer.form == ModelForm::Snapshot) // which has each by itself
         return;
     const auto list = writer.open(Instances);
     std::int32_t place = 0;
     for (const SO& instance : object.getSOs()) {
         if (!writer.isStored(instance.getObject()))
             continue;
-        if (writer.form == ModelForm::File)
-            writer.instancePlaces[&instance] = place++;
+        writer.instancePlaces[&instance] = place++;
         const auto record = writer.open(InstanceRecord);
         writeFields(writer, InstanceFields, instance);
         writeFields(writer, FrozenField, instance);
@@ -210,33 +209,6 @@ void readInstances(ModelReader& reader, const StreamItem& list, QorObject& objec
         if (!instance.getObject() && !record.find(ShownObject).data.empty())
             reader.orphans.push_back(&instance);
     });
-}
-
-// The first items get the values of the first records. What is left over of either goes or comes at the end.
-template <class Item, class Add, class Remove, class... Fields>
-void readItemsOver(ModelReader& reader, const StreamItem& list, const List<Item>& items, Add add,
-                   Remove remove, const Fields&... fields)
-{
-    Item* next = items.getFirst();
-    for (const StreamItem& record : list.items()) {
-        if (!next) {
-            Item& added = add();
-            (readFields(reader, fields, record, added), ...);
-            continue;
-        }
-        Item& there = *std::exchange(next, items.next(*next));
-        if (reader.hasChanged(there))
-            (readFieldsOver(reader, fields, record, there), ...);
-    }
-    while (next)
-        remove(*std::exchange(next, items.next(*next)));
-}
-
-void readInstancesOver(ModelReader& reader, const StreamItem& list, QorObject& object)
-{
-    readItemsOver(
-        reader, list, object.getSOs(), [&]() -> SO& { return *object.createSO(nullptr); },
-        [](SO& instance) { instance.releaseHookAssociations(); }, InstanceFields, FrozenField);
 }
 
 const RecordField<QorObject> LightField[] = {
@@ -264,6 +236,11 @@ void readLight(ModelReader& reader, const StreamItem& record, QorObject& object)
         light->setIntensity(*intensity);
     if (QorColor* const color = reader.find<QorColor>(record.find(29)))
         light->setColor(color);
+}
+
+void readLightOver(ModelReader& reader, const StreamItem& record, QorObject& object)
+{
+    readFieldsOver(reader, LightField, record, object);
 }
 
 template <class Hook>
@@ -296,6 +273,24 @@ const RecordField<HotSegment> HotSegmentFields[] = {
     field<97>("where it starts", &HotSegment::getStart, &HotSegment::setStart),
 };
 
+// Those that are there stay, as far as they are the same and in the same order, for what hangs on them.
+template <class Point, class Add, class... Fields>
+void readPointsOver(ModelReader& reader, const StreamItem& list, QorObject& object, const List<Point>& points,
+                    Add add, const Fields&... fields)
+{
+    Point* next = points.getFirst();
+    for (const StreamItem& record : list.items()) {
+        const std::uint64_t identity = reader.unsaid<std::uint64_t>(record).value_or(0);
+        while (next && next->getIdentity() != identity)
+            object.removePoint(*std::exchange(next, points.next(*next)));
+        Point& point = next ? *std::exchange(next, points.next(*next)) : add();
+        point.setIdentity(identity);
+        (readFieldsOver(reader, fields, record, point), ...);
+    }
+    while (next)
+        object.removePoint(*std::exchange(next, points.next(*next)));
+}
+
 // Points of four kinds, each in a list of its own.
 template <std::uint16_t ListTag, std::uint16_t RecordTag, const auto&... Fields, class Point>
 RecordField<QorObject> points(std::string_view meaning, const List<Point>& (QorObject::*getAll)() const,
@@ -310,6 +305,7 @@ RecordField<QorObject> points(std::string_view meaning, const List<Point>& (QorO
                 for (const Point& point : all) {
                     const auto record = writer.open(RecordTag);
                     (writeFields(writer, Fields, point), ...);
+                    writer.unsaid(point.getIdentity());
                 }
             },
             [add](ModelReader& reader, const StreamItem& list, QorObject& object) {
@@ -319,9 +315,9 @@ RecordField<QorObject> points(std::string_view meaning, const List<Point>& (QorO
                 });
             },
             [getAll, add](ModelReader& reader, const StreamItem& list, QorObject& object) {
-                readItemsOver(
-                    reader, list, (object.*getAll)(), [&]() -> Point& { return (object.*add)(nullptr); },
-                    [&](Point& point) { object.removePoint(point); }, Fields...);
+                readPointsOver(
+                    reader, list, object, (object.*getAll)(),
+                    [&]() -> Point& { return (object.*add)(nullptr); }, Fields...);
             }};
 }
 
@@ -351,8 +347,8 @@ const RecordField<QorObject> ObjectFields[] = {
     field<0x8058>("a text of whoever made it; in planograms it says what the thing is",
                   &QorObject::getUserData, &QorObject::setUserData)
         .unless(""),
-    {Lamp, writeLight, readLight},
-    {Instances, writeInstances, readInstances, readInstancesOver},
+    {Lamp, writeLight, readLight, readLightOver},
+    {Instances, writeInstances, readInstances},
     points<0x8035, 0x8031, HookFields<ParentHookReference>, ParentHookFields>(
         "parent hooks, on which the child hooks of others hang", &QorObject::getParentHooks,
         &QorObject::newParentHook),
@@ -402,32 +398,6 @@ std::vector<const QorObject*> inOrder(const ModelWriter& writer)
     return ordered;
 }
 
-// Files have the objects in another order than the scene. A snapshot says how they stood there, by the places
-// of their records.
-constexpr std::uint16_t ListOrder = 0x8F06;
-
-void writeListOrder(ModelWriter& writer)
-{
-    if (writer.form == ModelForm::File)
-        return;
-    const auto order = writer.open(ListOrder);
-    for (const QorObject& object : writer.universe.objects)
-        writer.bytes().write(*writer.numberOf(&object));
-}
-
-// The objects of a snapshot, one for each record. `next` gives them as they stand in the scene.
-template <class Next>
-std::vector<QorObject*> inOrderOfRecords(const StreamItem& order, Next next)
-{
-    std::vector<QorObject*> objects(order.data.size() / sizeof(std::int32_t));
-    for (std::size_t place = 0; place < objects.size(); ++place) {
-        std::int32_t record;
-        std::memcpy(&record, order.data.data() + place * sizeof record, sizeof record);
-        objects[static_cast<std::size_t>(record)] = next();
-    }
-    return objects;
-}
-
 void readObject(ModelReader& reader, const StreamItem& record, QorObject& object)
 {
     object.setNumber(0); // it gets one later, unless the record has one
@@ -442,34 +412,14 @@ void writeObjects(ModelWriter& writer)
         writeFields(writer, ObjectFields, *object);
         writer.number(*object);
     }
-    writeListOrder(writer);
 }
 
 void readObjects(ModelReader& reader, const StreamItem& list)
 {
-    std::vector<QorObject*> made; // none for a file
-    if (reader.kept)
-        made = inOrderOfRecords(list.find(ListOrder), [&] { return &reader.universe.objects.add({}); });
-    auto next = made.begin();
     reader.records(list, ObjectRecord, [&](const StreamItem& record) {
-        QorObject& object = next == made.end() ? reader.universe.objects.add({}) : **next++;
+        QorObject& object = reader.universe.objects.add({});
         readObject(reader, record, object);
         reader.add(object);
-    });
-}
-
-void readObjectsOver(ModelReader& reader, const StreamItem& list)
-{
-    const UniList<QorObject>& all = reader.universe.objects;
-    QorObject* inScene = all.getFirst();
-    const std::vector<QorObject*> there =
-        inOrderOfRecords(list.find(ListOrder), [&] { return std::exchange(inScene, all.next(*inScene)); });
-    auto next = there.begin();
-    reader.records(list, ObjectRecord, [&](const StreamItem& record) {
-        QorObject& object = **next++;
-        if (reader.hasChanged(object))
-            readFieldsOver(reader, ObjectFields, record, object);
-        reader.addKnown(object);
     });
 }
 
@@ -478,7 +428,34 @@ void readObjectsOver(ModelReader& reader, const StreamItem& list)
 ModelPart parts::objects()
 {
     return makePart({ObjectList, "objects", holds::records<ObjectRecord, ObjectFields>}, writeObjects,
-                    readObjects, readObjectsOver);
+                    readObjects);
+}
+
+NodeRecord records::object()
+{
+    return {[]() -> std::unique_ptr<UniNode> { return std::make_unique<QorObject>(); },
+            [](ModelWriter& writer, const UniNode& node) {
+                writeFields(writer, ObjectFields, static_cast<const QorObject&>(node));
+            },
+            [](ModelReader& reader, const StreamItem& record, UniNode& node) {
+                readFieldsOver(reader, ObjectFields, record, static_cast<QorObject&>(node));
+            }};
+}
+
+void records::writeInstance(ModelWriter& writer, const SO& instance)
+{
+    writeFields(writer, InstanceFields, instance);
+    writeFields(writer, FrozenField, instance);
+}
+
+void records::readInstance(ModelReader& reader, const StreamItem& record, SO& instance)
+{
+    instance.setFrozen(false);
+    readFieldsOver(reader, InstanceFields, record, instance);
+    readFieldsOver(reader, FrozenField, record, instance);
+    const StreamItem shown = record.find(ShownObject);
+    if (!shown.data.empty() && !reader.find<QorObject>(shown))
+        reader.orphans.push_back(&instance);
 }
 
 } // namespace qorin

@@ -167,22 +167,16 @@ void writeFileName(ModelWriter& writer, const QorPicture& picture, bool isHeld)
 
 void writePictures(ModelWriter& writer)
 {
-    const bool isFile = writer.form == ModelForm::File,
-               holdsAll = writer.universe.getSavePictures() && !writer.isPlanogram;
+    const bool holdsAll = writer.universe.getSavePictures() && !writer.isPlanogram;
     PixelsToWrite pixels(writer);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
-        const bool isHeld = isFile && (holdsAll || !isFoundByName(picture));
+        const bool isHeld = holdsAll || !isFoundByName(picture);
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
-        if (isFile) {
-            if (!picture.getFileName().empty())
-                writeFileName(writer, picture, isHeld);
-            if (isHeld && !picture.getVideoData())
-                pixels.write(picture);
-        } else {
-            writer.text(FileName, picture.getFileName());
-            writer.kept.pictures.push_back(picture.getContent());
-        }
+        if (!picture.getFileName().empty())
+            writeFileName(writer, picture, isHeld);
+        if (isHeld && !picture.getVideoData())
+            pixels.write(picture);
         const auto video = writer.open(Video);
         if (const VideoData& file = picture.getVideoData(); isHeld && file)
             writer.data(VideoBytes,
@@ -197,21 +191,39 @@ void readPictures(ModelReader& reader, const StreamItem& list)
     reader.nodes(
         list, PictureRecord, reader.universe.pictures, [&](QorPicture& picture, const StreamItem& record) {
             picture.setFileName(readFileReference(record.find(FileName), record, reader.universe.getName()));
-            if (reader.kept)
-                picture.setContent(takeFirst(reader.kept->pictures));
-            else
-                readPart(reader, picture, [&] {
-                    if (const auto pixels = record.find(Pixels).data; !pixels.empty())
-                        allPixels.add(picture, pixels);
-                    if (const auto file = record.find(Video).find(VideoBytes).data; !file.empty())
-                        picture.setVideoData(readVideo(reader, file));
-                });
+            readPart(reader, picture, [&] {
+                if (const auto pixels = record.find(Pixels).data; !pixels.empty())
+                    allPixels.add(picture, pixels);
+                if (const auto file = record.find(Video).find(VideoBytes).data; !file.empty())
+                    picture.setVideoData(readVideo(reader, file));
+            });
             picture.setRepeatVideo(record.find(Video).find(RepeatVideo).as<bool>().value_or(false));
         });
     allPixels.read();
 }
 
+// A snapshot shares the pixels with the scene.
+void writeShared(ModelWriter& writer, const QorPicture& picture)
+{
+    writer.text(FileName, picture.getFileName());
+    writer.value<RepeatVideo>(picture.getRepeatVideo());
+    writer.piece.setContent(picture.getContent());
+}
+
+void readShared(ModelReader& reader, const StreamItem& record, QorPicture& picture)
+{
+    const Str name = record.find(FileName).text();
+    QorPicture::Content content = reader.piece->getPicture();
+    const bool isReadSince = content.loadPending && picture.getFileName() == name;
+    picture.setFileName(name);
+    if (!isReadSince)
+        picture.setContent(std::move(content));
+    picture.setRepeatVideo(record.find(RepeatVideo).as<bool>().value_or(false));
+}
+
 } // namespace
+
+NodeRecord records::picture() { return nodeRecord<QorPicture, writeShared, readShared, ReadOver::AsItIs>; }
 
 ModelPart parts::pictures()
 {

@@ -9,12 +9,8 @@ namespace qorin {
 void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
 {
     dropLaterThan(*memento);
-    if (!memos_.empty()) {
-        const auto packed = memos_.back()->packWithout(*memento);
-        for (const auto& earlier : memos_)
-            earlier->usePacked(packed);
+    if (!memos_.empty())
         memos_.back()->setNext(*memento);
-    }
     memos_.push_back(std::move(memento));
     trim();
 }
@@ -36,11 +32,6 @@ void QorUniHistory::trim()
         total -= memos_.front()->getSize();
 }
 
-bool QorUniHistory::shows(const Str& file) const
-{
-    return std::ranges::any_of(memos_, [&](const auto& memento) { return memento->shows(file); });
-}
-
 void QorUniHistory::addReply(std::function<void()> reply)
 {
     replies_.push_back({QorUniMemento::countTaken(), std::move(reply)});
@@ -58,8 +49,10 @@ void QorUniHistory::replyAfter(const QorUniMemento& restored)
 std::shared_ptr<QorUniMemento> QorUniHistory::pop()
 {
     std::shared_ptr<QorUniMemento> last = latest();
-    if (last)
+    if (last) {
         memos_.pop_back();
+        record_ = last->getRecord();
+    }
     return last;
 }
 

@@ -4,6 +4,7 @@
 
 #include "files/qor_uni_memento.h"
 
+#include <deque>
 #include <functional>
 
 namespace qorin {
@@ -29,13 +30,11 @@ public:
     void addReply(std::function<void()> reply);
     void replyAfter(const QorUniMemento& restored);
 
-    // Whether one of them shows something out of the file.
-    bool shows(const Str& file) const;
-
     std::size_t count() const { return memos_.size(); }
     void clear()
     {
         memos_.clear();
+        record_.reset();
         replies_.clear();
     }
 
@@ -50,6 +49,7 @@ private:
     const std::size_t budget_;
     std::deque<std::shared_ptr<QorUniMemento>> memos_; // the latest one last
     std::vector<Reply> replies_;                       // so, too
+    std::shared_ptr<SceneRecord> record_;              // for the next one, when all have been taken back
 };
 
 } // namespace qorin

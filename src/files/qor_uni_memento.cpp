@@ -1,8 +1,6 @@
 #include "files/qor_uni_memento.h"
 
-#include "files/model_records.h"
-#include "files/packing.h"
-#include "scene/qor_color.h"
+#include "files/scene_return.h"
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
@@ -10,92 +8,77 @@
 
 namespace qorin {
 
+namespace {
+
+template <class Item>
+std::uint64_t identityOf(const Item* item)
+{
+    return item ? item->getIdentity() : 0;
+}
+
+} // namespace
+
 QorUniMemento::QorUniMemento(QorUniverse& universe)
     : wasModified(universe.isModified()),
+      record_(SceneRecord::of(universe)),
+      isPointerOnScene_(universe.pointed.isOnScene),
       folder_(universe.getName()),
       defaultColor_(&universe.getDefaultColor()),
       changeId_(universe.getChangeId())
 {
-    // Memory that is new each time takes longer than what is written into it.
-    static std::vector<std::uint8_t> memory;
-    ModelWriter writer(universe, nullptr, ModelForm::Snapshot);
-    writer.bytes().moveTo(std::move(memory));
-    writeModel(writer);
-    plainSize_ = static_cast<std::uint32_t>(writer.bytes().bytes().size());
-    records_ = packLzo(writer.bytes().bytes());
-    memory = writer.bytes().take();
-    parts_ = std::move(writer.kept);
-    for (QorUniverse* const model : universe.withAllInside())
-        if (model != &universe)
-            for (QorColor& color : model->colors)
-                modelColors_.push_back({NodeWatch(&color), color.getRGB()});
+    record_->update();
+    pieces_ = record_->getPieces();
+    inside_ = record_->getInside();
+    std::ranges::transform(universe.lists(), currentNodes_.begin(),
+                           [](const UniListBase* list) { return identityOf(list->getCurrentNode()); });
+    if (!universe.isPointedInside()) // what is in there stays what it is
+        pointed_ = identityOf(universe.pointed.instance.get());
 }
 
 std::unique_ptr<QorUniverse> QorUniMemento::restore(QorUniverse& now)
 {
-    LoadSession session;
-    const Unpacked records = unpack(Packing::Lzo, records_, plainSize_);
-    parts_.unpackPictures();
-    restoreModelColors();
-    auto universe = readSnapshot(records.plain, parts_, folder_, session);
+    auto universe = std::make_unique<QorUniverse>(folder_);
+    inside_->bringBack(*universe);
+    record_ = SceneRecord::of(*universe);
+    returnTo(pieces_, *universe, *record_);
+    returnPointer(*universe);
+    universe->numberObjects();
+    const auto lists = universe->lists();
+    for (std::size_t i = 0; i < lists.size(); ++i)
+        if (auto* const node = dynamic_cast<UniNode*>(record_->find(currentNodes_[i])))
+            lists[i]->setCurrentNode(node);
     universe->takeSettings(now);
-    giveAwayCopies();
     return universe;
 }
 
-// What could not be changed back shows in a new snapshot.
 bool QorUniMemento::restoreIn(QorUniverse& universe)
 {
-    if (!hasSameNodes(universe))
+    if (isAlwaysRefused)
         return false;
-    const Unpacked records = unpack(Packing::Lzo, records_, plainSize_);
-    parts_.unpackPictures();
-    restoreModelColors();
-    readSnapshotOver(records.plain, parts_, changeId_, universe);
-    if (!isSameAs(QorUniMemento(universe)))
+    inside_->bringBack(universe);
+    record_ = SceneRecord::of(universe);
+    if (!returnTo(pieces_, universe, *record_))
         return false;
-    giveAwayCopies();
+    inside_->removeOthers(universe);
+    returnPointer(universe);
     return true;
 }
 
-void QorUniMemento::giveAwayCopies()
+void QorUniMemento::returnPointer(QorUniverse& universe) const
 {
-    for (Keepsake& stranger : parts_.strangers)
-        stranger.giveAway();
+    if (auto* const instance = dynamic_cast<SO*>(record_->find(pointed_));
+        instance || !universe.isPointedInside())
+        universe.pointed = {NodeWatch<SO>(instance), isPointerOnScene_};
 }
 
-void QorUniMemento::restoreModelColors()
+void QorUniMemento::setNext(QorUniMemento& next)
 {
-    for (const ModelColor& before : modelColors_)
-        if (before.color)
-            before.color->setRGB(before.rgb);
-}
-
-bool QorUniMemento::hasSameNodes(QorUniverse& universe) const
-{
-    std::vector<std::uint64_t> before(parts_.identities.begin(), parts_.identities.end()), now;
-    const auto lists = universe.lists();
-    std::for_each(lists.begin(), lists.end() - 2, // which are those of the default nodes
-                  [&](const UniListBase* list) { list->appendIdentities(now); });
-    std::ranges::sort(before);
-    std::ranges::sort(now);
-    return before == now;
-}
-
-bool QorUniMemento::isSameAs(const QorUniMemento& other) const
-{
-    return records_ == other.records_ && parts_ == other.parts_ && modelColors_ == other.modelColors_;
-}
-
-bool QorUniMemento::ModelColor::operator==(const ModelColor& other) const
-{
-    return color == other.color && rgb == other.rgb;
-}
-
-bool QorUniMemento::shows(const Str& file) const
-{
-    return std::ranges::any_of(parts_.strangers, [&](const Keepsake& stranger) {
-        return dynamic_cast<const QorObject*>(stranger.get()) && stranger.get()->getUniverse()->needs(file);
+    size_ = next.size_ = 0;
+    Pieces::compare(pieces_, next.pieces_, [&](std::uint64_t, const PieceRef& mine, const PieceRef& theirs) {
+        if (mine)
+            size_ += mine->countBytes();
+        if (theirs)
+            next.size_ += theirs->countBytes();
     });
 }
 
@@ -108,7 +91,8 @@ bool QorUniMemento::isOutdated(QorUniverse& universe) const
 {
     if (!isOf(universe) || universe.getChangeId() == changeId_)
         return false;
-    return !hasSameNodes(universe) || !isSameAs(QorUniMemento(universe));
+    record_->update();
+    return !record_->isStill(pieces_) || !(*inside_ == *record_->getInside());
 }
 
 } // namespace qorin

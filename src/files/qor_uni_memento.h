@@ -1,28 +1,27 @@
-// A snapshot of a scene. It takes little time and memory: what is large, meshes, pictures and the models
-// inside, it shares with the scene for as long as that keeps them as they are.
+// A snapshot of a scene. It costs as much time and memory as has changed since the last one: all snapshots of
+// a scene share what is the same in them, and so they do with the scene, as far as that is large.
 //
 //     QorUniMemento before(shop);
 //     ...
-//     std::unique_ptr<QorUniverse> shopAsItWas = before.restore(shop);
+//     before.restoreIn(shop);
 #pragma once
 
-#include "files/snapshot_parts.h"
+#include "files/scene_record.h"
 
 namespace qorin {
-
-class QorColor;
 
 class QorUniMemento {
 public:
     explicit QorUniMemento(QorUniverse& universe);
 
     // A new scene that is the same to the last bit, but for the settings of the one that there is now, which
-    // it takes over. The snapshot is empty afterwards.
+    // it takes over.
     std::unique_ptr<QorUniverse> restore(QorUniverse& now);
 
     // Makes the scene what it was, without a new one: what has not changed stays, with all that others have
     // remembered of it. Answers false where that cannot be done; the scene is good for nothing then.
     bool restoreIn(QorUniverse& universe);
+    static inline bool isAlwaysRefused = false; // for tests of what comes then
 
     bool isOf(const QorUniverse& universe) const;
 
@@ -30,14 +29,11 @@ public:
     // come back does not.
     bool isOutdated(QorUniverse& universe) const;
 
-    // As QorUniverse::shows.
-    bool shows(const Str& file) const;
-
     // In bytes, without what the scene has as well.
-    std::size_t getSize() const
-    {
-        return records_.size() + parts_.countBytes() + modelColors_.size() * sizeof(ModelColor) + leftBytes_;
-    }
+    std::size_t getSize() const { return size_; }
+
+    // There is a later snapshot, and both count what the other one does not have.
+    void setNext(QorUniMemento& next);
 
     // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes
     // back that they are larger now gets this, too.
@@ -51,34 +47,24 @@ public:
     static std::uint64_t countTaken() { return count_; }
     bool isTakenBefore(std::uint64_t count) const { return number_ <= count; }
 
-    // There is a later snapshot. What that one does not have, the scene has left to this one, and to those
-    // before it: all of them use what is packed.
-    SnapshotParts::Packed packWithout(const QorUniMemento& next) const
-    {
-        return parts_.packPicturesWithout(next.parts_);
-    }
-    void usePacked(const SnapshotParts::Packed& packed) { parts_.usePacked(packed); }
-    void setNext(const QorUniMemento& next) { leftBytes_ = parts_.countBytesWithout(next.parts_); }
+    // With which the next one goes on, for as long as somebody has it.
+    const std::shared_ptr<SceneRecord>& getRecord() const { return record_; }
 
 private:
-    bool hasSameNodes(QorUniverse& universe) const;
-    bool isSameAs(const QorUniMemento& other) const;
-    void restoreModelColors();
-    void giveAwayCopies();
+    void returnPointer(QorUniverse& universe) const;
 
-    // A planner drops others on the models inside, which are shared as they are.
-    struct ModelColor {
-        NodeWatch<QorColor> color;
-        Vect3 rgb;
-        bool operator==(const ModelColor& other) const;
-    };
+    std::shared_ptr<SceneRecord> record_;
+    Pieces pieces_;
+    std::shared_ptr<const ModelsInside> inside_;
+
+    // What tells nothing of what the scene is: the nodes that are current in each list, and
+    // QorUniverse::Pointed. By identity.
+    std::array<std::uint64_t, QorUniverse::ListCount> currentNodes_{};
+    std::uint64_t pointed_ = 0;
+    bool isPointerOnScene_ = false;
 
     Str folder_;
-    std::vector<std::uint8_t> records_; // packed
-    std::uint32_t plainSize_ = 0;
-    SnapshotParts parts_;
-    std::vector<ModelColor> modelColors_;
-    std::size_t leftBytes_ = 0;
+    std::size_t size_ = 0;
 
     NodeWatch<QorColor> defaultColor_; // which tells one scene from another
     std::uint32_t changeId_;

@@ -116,20 +116,21 @@ auto field(std::string_view meaning, T Struct::*member)
 }
 
 // A field of another form. It fits nodes of every class that its functions take.
-template <class Write, class Read>
+template <class Write, class Read, class ReadOver>
 struct OtherField {
     ItemEntry entry;
     Write write;
     Read read;
+    ReadOver readOver;
 
     template <class Node>
     operator RecordField<Node>() const
     {
-        return {entry, write, read};
+        return {entry, write, read, readOver};
     }
 };
-template <class Write, class Read>
-OtherField(ItemEntry, Write, Read) -> OtherField<Write, Read>;
+template <class Write, class Read, class ReadOver>
+OtherField(ItemEntry, Write, Read, ReadOver) -> OtherField<Write, Read, ReadOver>;
 
 // To a node that was written before, if there is one.
 template <std::uint16_t Id, class Target, class Get, class Set>
@@ -141,6 +142,9 @@ auto reference(std::string_view meaning, Get get, Set set)
         [set](ModelReader& reader, const StreamItem& item, auto& node) {
             if (Target* target = reader.find<Target>(item))
                 std::invoke(set, node, target);
+        },
+        [set](ModelReader& reader, const StreamItem& item, auto& node) {
+            std::invoke(set, node, reader.find<Target>(item));
         }};
 }
 template <std::uint16_t Id, class Struct, class Target>
@@ -153,25 +157,27 @@ auto reference(std::string_view meaning, Target* Struct::*member)
 template <std::uint16_t Id, auto GetKinds, class Get, class Set>
 auto kind(std::string_view meaning, Get get, Set set)
 {
+    const auto read = [set](ModelReader&, const StreamItem& item, auto& node) {
+        std::invoke(set, node, findKind(GetKinds(), item.text()));
+    };
     return OtherField{
         ItemEntry{Id, meaning, holds::nameOf<GetKinds>},
-        [get](ModelWriter& writer, const auto& node) { writer.text(Id, std::invoke(get, node).name); },
-        [set](ModelReader&, const StreamItem& item, auto& node) {
-            std::invoke(set, node, findKind(GetKinds(), item.text()));
-        }};
+        [get](ModelWriter& writer, const auto& node) { writer.text(Id, std::invoke(get, node).name); }, read,
+        read};
 }
 
 // The track of a value that an animation may move. One getter serves the writer and the reader.
 template <std::uint16_t Id, class Get>
 auto track(std::string_view meaning, Get get)
 {
+    const auto read = [get](ModelReader& reader, const StreamItem& item, auto& node) {
+        reader.animate(std::invoke(get, node), item);
+    };
     return OtherField{ItemEntry{Id, meaning, {"track"}},
                       [get]<class Node>(ModelWriter& writer, const Node& node) {
                           writer.track<Id>(std::invoke(get, const_cast<Node&>(node)));
                       },
-                      [get](ModelReader& reader, const StreamItem& item, auto& node) {
-                          reader.animate(std::invoke(get, node), item);
-                      }};
+                      read, read};
 }
 
 // From 1, in a list; 0 for none.

@@ -12,26 +12,22 @@ const RecordField<QorScript> ScriptFields[] = {
     field<0x806D>("its statements", &QorScript::getCode, &QorScript::setCode),
 };
 
-void writeScripts(ModelWriter& writer)
-{
-    writer.nodes(ScriptList, ScriptRecord, writer.universe.scripts,
-                 [&](const QorScript& script) { writeFields(writer, ScriptFields, script); });
-}
+void writeScript(ModelWriter& writer, const QorScript& script) { writeFields(writer, ScriptFields, script); }
 
-void readScripts(ModelReader& reader, const StreamItem& list)
+void readScript(ModelReader& reader, const StreamItem& record, QorScript& script)
 {
-    reader.nodes(list, ScriptRecord, reader.universe.scripts,
-                 [&](QorScript& script, const StreamItem& record) {
-                     readFields(reader, ScriptFields, record, script);
-                 });
+    readFields(reader, ScriptFields, record, script);
 }
 
 } // namespace
 
+NodeRecord records::script() { return nodeRecord<QorScript, writeScript, readScript>; }
+
 ModelPart parts::scripts()
 {
     return makePart({ScriptList, "scripts", holds::records<ScriptRecord, ModelWriter::Name, ScriptFields>},
-                    writeScripts, readScripts);
+                    writeNodes<ScriptList, ScriptRecord, &QorUniverse::scripts, writeScript>,
+                    readNodes<ScriptRecord, &QorUniverse::scripts, readScript>);
 }
 
 } // namespace qorin

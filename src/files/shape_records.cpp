@@ -213,42 +213,45 @@ void dropRepeatedNeighbours(std::vector<ShapeFace>& faces)
         });
 }
 
+void writeShape(ModelWriter& writer, const QorShape& shape)
+{
+    writer.value<TwoSided>(shape.isTwoSided());
+    if (writer.form == ModelForm::Snapshot)
+        return writer.piece.setContent(shape.getContent());
+    writeVertices(writer, shape.getVertices());
+    writeFaces(writer, shape.getFaces());
+    writeNeighbours(writer, shape.getFaces());
+}
+
+void readShape(ModelReader& reader, const StreamItem& record, QorShape& shape)
+{
+    shape.setTwoSided(record.find(TwoSided).as<bool>().value_or(false));
+    if (reader.piece)
+        return shape.setContent(reader.piece->getShape());
+    readVertices(reader, record.find(Vertices), shape.editVertices());
+    std::vector<ShapeFace>& faces = shape.editFaces();
+    readFaces(reader, record.find(Faces), shape.getVertices().size(), faces);
+    readNeighbours(reader, record.find(Neighbours), faces);
+    dropRepeatedNeighbours(faces);
+    shape.touch();
+}
+
 void writeShapes(ModelWriter& writer)
 {
     // The list is there even when it is empty.
     const auto list = writer.open(ShapeList);
-    writer.nodes(ShapeRecord, writer.universe.shapes, [&](const QorShape& shape) {
-        writer.value<TwoSided>(shape.isTwoSided());
-        if (writer.form == ModelForm::Snapshot)
-            return writer.kept.shapes.push_back(shape.getContent());
-        writeVertices(writer, shape.getVertices());
-        writeFaces(writer, shape.getFaces());
-        writeNeighbours(writer, shape.getFaces());
-    });
-}
-
-void readShapes(ModelReader& reader, const StreamItem& list)
-{
-    reader.nodes(list, ShapeRecord, reader.universe.shapes, [&](QorShape& shape, const StreamItem& record) {
-        shape.setTwoSided(record.find(TwoSided).as<bool>().value_or(false));
-        if (reader.kept)
-            return shape.setContent(takeFirst(reader.kept->shapes));
-        readVertices(reader, record.find(Vertices), shape.editVertices());
-        std::vector<ShapeFace>& faces = shape.editFaces();
-        readFaces(reader, record.find(Faces), shape.getVertices().size(), faces);
-        readNeighbours(reader, record.find(Neighbours), faces);
-        dropRepeatedNeighbours(faces);
-        shape.touch();
-    });
+    writer.nodes(ShapeRecord, writer.universe.shapes, [&](QorShape& shape) { writeShape(writer, shape); });
 }
 
 } // namespace
+
+NodeRecord records::mesh() { return nodeRecord<QorShape, writeShape, readShape, ReadOver::AsItIs>; }
 
 ModelPart parts::meshes()
 {
     return makePart({ShapeList, "meshes",
                      holds::records<ShapeRecord, ModelWriter::Name, TwoSided, Vertices, Faces, Neighbours>},
-                    writeShapes, readShapes);
+                    writeShapes, readNodes<ShapeRecord, &QorUniverse::shapes, readShape>);
 }
 
 } // namespace qorin

@@ -84,8 +84,6 @@ void writeItem(ModelWriter& writer, const QorUniverse& model)
 
 void writeSubUniverses(ModelWriter& writer)
 {
-    if (writer.form == ModelForm::Snapshot) // which keeps them as they are
-        return;
     const std::vector<const QorUniRef*> models = modelsToWrite(writer);
     if (models.empty())
         return;

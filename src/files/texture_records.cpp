@@ -51,57 +51,58 @@ const RecordField<WaveSTC> WaveFields[] = {
 constexpr ItemEntry Wave{0x8016, "a wave; there may be several, which are added up",
                          holds::record<WaveFields>};
 
-void writeNoiseGenerators(ModelWriter& writer)
+void writeNoiseGenerator(ModelWriter& writer, const QorNoiseGenerator& noise)
 {
-    writer.nodes(NoiseList, NoiseRecord, writer.universe.noiseGenerators,
-                 [&](const QorNoiseGenerator& noise) { writeFields(writer, NoiseFields, noise); });
+    writeFields(writer, NoiseFields, noise);
 }
 
-void readNoiseGenerators(ModelReader& reader, const StreamItem& list)
+void readNoiseGenerator(ModelReader& reader, const StreamItem& record, QorNoiseGenerator& noise)
 {
-    reader.nodes(list, NoiseRecord, reader.universe.noiseGenerators,
-                 [&](QorNoiseGenerator& noise, const StreamItem& record) {
-                     readFields(reader, NoiseFields, record, noise);
-                 });
+    readFields(reader, NoiseFields, record, noise);
 }
 
-void writeSolidTextures(ModelWriter& writer)
+void writeSolidTexture(ModelWriter& writer, const QorSolidTexture& texture)
 {
-    writer.nodes(TextureList, TextureRecord, writer.universe.solidTextures,
-                 [&](const QorSolidTexture& texture) {
-                     for (const WaveSTC& wave : texture.getComponents()) {
-                         const auto record = writer.open(Wave);
-                         writeFields(writer, WaveFields, wave);
-                     }
-                     writer.unsaid(placeOf(texture.getCurrentComponent(), texture.getComponents()));
-                 });
+    for (const WaveSTC& wave : texture.getComponents()) {
+        const auto record = writer.open(Wave);
+        writeFields(writer, WaveFields, wave);
+    }
+    writer.unsaid(placeOf(texture.getCurrentComponent(), texture.getComponents()));
 }
 
-void readSolidTextures(ModelReader& reader, const StreamItem& list)
+void readSolidTexture(ModelReader& reader, const StreamItem& record, QorSolidTexture& texture)
 {
-    reader.nodes(list, TextureRecord, reader.universe.solidTextures,
-                 [&](QorSolidTexture& texture, const StreamItem& record) {
-                     reader.records(record, Wave, [&](const StreamItem& wave) {
-                         readFields(reader, WaveFields, wave, texture.addComponent());
-                     });
-                     if (const auto current = reader.unsaid<Place>(record))
-                         texture.setCurrentComponent(texture.getComponents().nodeAt(*current));
-                 });
+    reader.records(record, Wave, [&](const StreamItem& wave) {
+        readFields(reader, WaveFields, wave, texture.addComponent());
+    });
+    if (const auto current = reader.unsaid<Place>(record))
+        texture.setCurrentComponent(texture.getComponents().nodeAt(*current));
 }
 
 } // namespace
+
+NodeRecord records::noiseGenerator()
+{
+    return nodeRecord<QorNoiseGenerator, writeNoiseGenerator, readNoiseGenerator>;
+}
+NodeRecord records::solidTexture()
+{
+    return nodeRecord<QorSolidTexture, writeSolidTexture, readSolidTexture>;
+}
 
 ModelPart parts::noiseGenerators()
 {
     return makePart(
         {NoiseList, "noise generators", holds::records<NoiseRecord, ModelWriter::Name, NoiseFields>},
-        writeNoiseGenerators, readNoiseGenerators);
+        writeNodes<NoiseList, NoiseRecord, &QorUniverse::noiseGenerators, writeNoiseGenerator>,
+        readNodes<NoiseRecord, &QorUniverse::noiseGenerators, readNoiseGenerator>);
 }
 
 ModelPart parts::solidTextures()
 {
     return makePart({TextureList, "solid textures", holds::records<TextureRecord, ModelWriter::Name, Wave>},
-                    writeSolidTextures, readSolidTextures);
+                    writeNodes<TextureList, TextureRecord, &QorUniverse::solidTextures, writeSolidTexture>,
+                    readNodes<TextureRecord, &QorUniverse::solidTextures, readSolidTexture>);
 }
 
 } // namespace qorin

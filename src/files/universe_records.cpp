@@ -25,6 +25,9 @@ ModelPart recordOf(std::string_view meaning, Get get)
             },
             [get](ModelReader& reader, const StreamItem& record, QorUniverse& universe) {
                 readFields(reader, Fields, record, get(universe));
+            },
+            [get](ModelReader& reader, const StreamItem& record, QorUniverse& universe) {
+                readFieldsOver(reader, Fields, record, get(universe));
             }};
 }
 
@@ -41,7 +44,7 @@ const RecordField<Versions> VersionFields[] = {
 void writeVersions(ModelWriter& writer)
 {
     const auto record = writer.open(VersionsTag);
-    writeFields(writer, VersionFields, Versions{3, 2, 2, 2});
+    writeFields(writer, VersionFields, ModelReader::Latest);
 }
 
 void readVersions(ModelReader& reader, const StreamItem& record)
@@ -133,7 +136,7 @@ void readSelectionBox(ModelReader& reader, const StreamItem& record)
     const auto x = readFloats(reader, record.find(CornersX), 4),
                y = readFloats(reader, record.find(CornersY), 4);
     if (!x || !y)
-        return;
+        return reader.universe.removeSelectionBox();
     SelectionBox& box = reader.universe.makeSelectionBox();
     const auto exact = reader.unsaid<Corners>(record);
     for (std::size_t i = 0; i < 4; ++i)
@@ -175,7 +178,7 @@ ModelPart parts::selectionBox()
 {
     return makePart(
         {BoxTag, "a region of the view that the user has marked", holds::record<CornersX, CornersY>},
-        writeSelectionBox, readSelectionBox);
+        writeSelectionBox, readSelectionBox, readSelectionBox);
 }
 
 ModelPart parts::pictureSettings()

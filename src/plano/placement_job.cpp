@@ -157,7 +157,7 @@ void PlacementJob::placeSome()
     constexpr int MostInATick = 5;
     constexpr int Pause = 50; // milliseconds
     // Whoever has opened another project, or taken the products back, wants no more of them there.
-    if (!planogram_ || planogram_->getUniverse() != player_.getUniverse())
+    if (!planogram_ || planogram_->getUniverse() != player_.getUniverse() || *areTakenBack_)
         return;
     if (player_.getView().isDragging()) // what came now would go back with the drag
         return goOn([this] { placeSome(); }, Pause);
@@ -193,6 +193,7 @@ void PlacementJob::beginOwnStep()
     hasBegun_ = true;
     beginUndoStep(player_);
     step_ = latestStep(player_);
+    tellWhenUndone(player_, [areTakenBack = areTakenBack_] { *areTakenBack = true; });
 }
 
 void PlacementJob::finish()

@@ -42,6 +42,7 @@ private:
     std::deque<NodeWatch<SO>> shelves_;
     bool hasBegun_ = false;
     UndoStep step_;
+    const std::shared_ptr<bool> areTakenBack_ = std::make_shared<bool>(false);
 };
 
 // In place of one that is under way. Does nothing outside planogram mode.

@@ -513,13 +513,14 @@ void QorinPlayerApplication::undo()
     view_->setRunningCommand(nullptr); // it plays what goes back
     leaveKeys(view_->getVisuParams());
     const bool isThere = before->restoreIn(*universe_);
+    auto anew = isThere ? nullptr : before->restore(*universe_);
     view_->getSettings().fontScale = before->fontScale;
     undoHistory_->pop(); // only now: when memory ends on the way, the next undo does the rest
     undoHistory_->replyAfter(*before);
-    if (isThere)
+    if (anew)
+        goOnIn(std::move(anew));
+    else
         view_->getVisuParams().goOnIn(*universe_);
-    else if (auto universe = before->restore(*universe_))
-        goOnIn(std::move(universe));
     followWhileRecording(view_->getVisuParams());
     updatePlanogram(*this, PlanogramUpdate::WhenChanged);
 }

@@ -18,6 +18,29 @@ AnimTrack::AnimTrack(QorAnimation& animation, AnimValue& value)
 
 AnimTrack::~AnimTrack() { animation_->tracks_.erase(place_); }
 
+std::uint64_t AnimTrack::drawOrder()
+{
+    static std::uint64_t last = 0;
+    return ++last;
+}
+
+void AnimTrack::setCurve(AnimCurve curve)
+{
+    static_cast<AnimCurve&>(*this) = std::move(curve);
+    value_.trackChanged();
+}
+
+void AnimTrack::setOrder(std::uint64_t order)
+{
+    std::list<AnimTrack*>& all = animation_->tracks_;
+    order_ = order;
+    auto next = all.end();
+    while (next != all.begin() && (*std::prev(next) == this || (*std::prev(next))->order_ > order))
+        --next;
+    if (next != place_)
+        all.splice(next, all, place_);
+}
+
 Vect3 AnimCurve::valueAt(double frame) const
 {
     const auto later = keys.upper_bound(static_cast<int>(std::floor(frame)));
@@ -44,15 +67,23 @@ bool AnimValue::setWithRest(const Vect3& value)
     const bool isAtRest = track_ && track_->restValue == value_;
     const bool changed = set(value);
     if (isAtRest)
-        track_->restValue = value_;
+        track_->restValue = value_; // its owner has heard of the change
     return changed;
 }
 
 AnimTrack& AnimValue::trackIn(QorAnimation& animation)
 {
-    if (!track_)
+    if (!track_) {
         track_ = std::make_unique<AnimTrack>(animation, *this);
+        trackChanged();
+    }
     return *track_;
+}
+
+void AnimValue::removeTrack()
+{
+    track_.reset();
+    trackChanged();
 }
 
 } // namespace qorin

@@ -24,6 +24,8 @@ struct AnimCurve {
 
     // After the last key the value stays there.
     Vect3 valueAt(double frame) const;
+
+    bool operator==(const AnimCurve&) const = default;
 };
 
 class AnimTrack : public AnimCurve {
@@ -33,13 +35,19 @@ public:
     AnimTrack& operator=(const AnimTrack&) = delete;
     ~AnimTrack();
 
-    void setCurve(AnimCurve curve) { static_cast<AnimCurve&>(*this) = std::move(curve); }
+    void setCurve(AnimCurve curve);
+
+    // Grows from each track of an animation to the next. One that an undo brings back goes to where it was.
+    std::uint64_t getOrder() const { return order_; }
+    void setOrder(std::uint64_t order);
 
 private:
     friend class QorAnimation;
+    static std::uint64_t drawOrder();
 
     AnimValue& value_;
     QorAnimation* animation_;
+    std::uint64_t order_ = drawOrder();
     std::list<AnimTrack*>::iterator place_;
 };
 
@@ -49,6 +57,8 @@ public:
     class Owner {
     public:
         virtual void animatedValueChanged() = 0;
+        // What it is at rest or at other frames, whatever it is now.
+        virtual void trackChanged() = 0;
 
     protected:
         ~Owner() = default;
@@ -70,7 +80,14 @@ public:
 
     AnimTrack* getTrack() const { return track_.get(); }
     AnimTrack& trackIn(QorAnimation& animation);
-    void removeTrack() { track_.reset(); }
+    void removeTrack();
+
+    // For whoever has changed it.
+    void trackChanged()
+    {
+        if (owner_)
+            owner_->trackChanged();
+    }
 
 private:
     Owner* const owner_;

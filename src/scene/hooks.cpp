@@ -9,6 +9,12 @@
 
 namespace qorin {
 
+std::uint64_t ObjectPoint::drawIdentity()
+{
+    static std::uint64_t last = 0;
+    return ++last;
+}
+
 ObjectPoint& ObjectPoint::operator=(const ObjectPoint& source)
 {
     class_ = source.class_;

@@ -26,6 +26,10 @@ public:
 
     void setName(std::string_view name);
 
+    // A number that no other point has, but for its like in a scene that an undo brings back.
+    std::uint64_t getIdentity() const { return identity_; }
+    void setIdentity(std::uint64_t identity) { identity_ = identity; }
+
     int getClass() const { return class_; }
     void setClass(int number);
 
@@ -34,7 +38,10 @@ protected:
     ObjectPoint& operator=(const ObjectPoint& source);
 
 private:
+    static std::uint64_t drawIdentity();
+
     int class_ = 0;
+    std::uint64_t identity_ = drawIdentity();
 };
 
 class HookReference : public ObjectPoint {

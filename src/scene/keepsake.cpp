@@ -1,7 +1,11 @@
 #include "scene/keepsake.h"
 
 #include "core/attempt.h"
+#include "scene/qor_object.h"
 #include "scene/qor_universe.h"
+
+#include <algorithm>
+#include <unordered_set>
 
 namespace qorin {
 
@@ -23,6 +27,38 @@ Keepsake::~Keepsake()
         *place_ = next_;
     if (next_)
         next_->place_ = place_;
+}
+
+std::unordered_map<const UniNode*, std::weak_ptr<Keepsake>>& Keepsake::shared()
+{
+    static auto& all = *new std::unordered_map<const UniNode*, std::weak_ptr<Keepsake>>;
+    return all;
+}
+
+std::shared_ptr<Keepsake> Keepsake::of(UniNode& node)
+{
+    static std::size_t mostBeforeCleaning = 100;
+    auto& all = shared();
+    if (all.size() > mostBeforeCleaning) {
+        std::erase_if(all, [](const auto& each) { return each.second.expired(); });
+        mostBeforeCleaning = 100 + 2 * all.size();
+    }
+    std::weak_ptr<Keepsake>& known = all[&node];
+    std::shared_ptr<Keepsake> keepsake = known.lock();
+    if (!keepsake || keepsake->get() != &node) // there was another one at this address
+        known = keepsake = std::make_shared<Keepsake>(node);
+    return keepsake;
+}
+
+bool Keepsake::isForFile(const Str& file)
+{
+    std::unordered_set<QorUniverse*> models;
+    for (const auto& [place, known] : shared()) {
+        const auto keepsake = known.lock();
+        if (UniNode* const node = keepsake ? keepsake->get() : nullptr; dynamic_cast<QorObject*>(node))
+            models.insert(node->getUniverse());
+    }
+    return std::ranges::any_of(models, [&](QorUniverse* model) { return model && model->needs(file); });
 }
 
 void Keepsake::giveAway()

@@ -71,6 +71,28 @@ int QorMultiverse::indexOf(const QorUniverse& universe) const
     return -1;
 }
 
-void QorMultiverse::adopt(std::list<QorUniRef>& others) { uniRefs_.splice(uniRefs_.end(), others); }
+void QorMultiverse::bringBack(const std::list<QorUniRef>& before)
+{
+    auto next = uniRefs_.begin();
+    for (const QorUniRef& model : before) {
+        const auto known = std::find_if(
+            next, uniRefs_.end(), [&](const QorUniRef& uniRef) { return uniRef.universe == model.universe; });
+        if (known == uniRefs_.end())
+            uniRefs_.insert(next, model);
+        else if (known == next)
+            ++next;
+        else
+            uniRefs_.splice(next, uniRefs_, known);
+    }
+}
+
+// They stand behind those of before.
+void QorMultiverse::removeAllBut(const std::list<QorUniRef>& before)
+{
+    if (uniRefs_.size() <= before.size())
+        return;
+    uniRefs_.erase(std::next(uniRefs_.begin(), static_cast<std::ptrdiff_t>(before.size())), uniRefs_.end());
+    universe_.touch();
+}
 
 } // namespace qorin

@@ -45,8 +45,11 @@ public:
     // From 0; -1 for a universe that is not in here.
     int indexOf(const QorUniverse& universe) const;
 
-    void adopt(std::list<QorUniRef>& others);
-    void adoptFrom(QorMultiverse& other) { adopt(other.uniRefs_); }
+    void adoptFrom(QorMultiverse& other) { uniRefs_.splice(uniRefs_.end(), other.uniRefs_); }
+
+    // Makes this what it was. Between the two steps, all are there.
+    void bringBack(const std::list<QorUniRef>& before);
+    void removeAllBut(const std::list<QorUniRef>& before);
 
     const std::list<QorUniRef>& getUniRefs() const { return uniRefs_; }
 

@@ -57,7 +57,7 @@ void PlacedInstances::noteChange(SO& instance)
     }
 }
 
-void PlacedInstances::noteRemoval()
+void PlacedInstances::noteNewOrder()
 {
     isComplete_ = false;
     changed_.clear();

@@ -49,7 +49,7 @@ public:
 
     // An instance has come to the end of the list or has changed in any way; or one is about to go.
     void noteChange(SO& instance);
-    void noteRemoval();
+    void noteNewOrder(); // also when one has gone
 
     // Places anew what has changed.
     void update();

@@ -114,8 +114,15 @@ bool QorAnimation::goToLastKey(Mode mode)
 bool QorAnimation::deleteKeysAtCurrentFrame(Mode mode)
 {
     bool found = false;
-    for (AnimTrack* track : tracks_)
-        found |= mode == DoIt ? track->keys.erase(currentFrame_) > 0 : track->keys.count(currentFrame_) > 0;
+    for (AnimTrack* track : tracks_) {
+        if (!track->keys.contains(currentFrame_))
+            continue;
+        found = true;
+        if (mode == OnlyAsk)
+            break;
+        track->keys.erase(currentFrame_);
+        track->value_.trackChanged();
+    }
     if (found && mode == DoIt) {
         touch();
         refreshAll();
@@ -128,8 +135,10 @@ bool QorAnimation::setAnimatedValue(AnimValue& value, const Vect3& newValue,
 {
     if (!recording_) {
         const bool changed = value.set(newValue);
-        if (value.getTrack())
+        if (value.getTrack()) {
             value.getTrack()->restValue = value.get();
+            value.trackChanged();
+        }
         return changed;
     }
     AnimTrack& track = value.trackIn(*this);
@@ -137,6 +146,7 @@ bool QorAnimation::setAnimatedValue(AnimValue& value, const Vect3& newValue,
     if (track.keys.insert_or_assign(currentFrame_, value.get()).second)
         lastFrame_ = std::max(lastFrame_, currentFrame_);
     track.keys.try_emplace(0, initial.value_or(track.restValue));
+    value.trackChanged();
     touch();
     return changed;
 }
@@ -157,6 +167,7 @@ void QorAnimation::adoptTracks(QorAnimation& from)
 {
     for (AnimTrack* track : from.tracks_) {
         track->animation_ = this;
+        track->order_ = AnimTrack::drawOrder();
         if (!track->keys.empty())
             setLastFrame(std::max(lastFrame_, track->keys.rbegin()->first));
     }

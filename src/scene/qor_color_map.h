@@ -58,7 +58,7 @@ public:
 
     // The strip that a statement means when it names none.
     ColorStrip* getCurrentStrip() const { return currentStrip_; }
-    void setCurrentStrip(ColorStrip* strip) { currentStrip_ = strip; }
+    void setCurrentStrip(ColorStrip* strip) { set(currentStrip_, strip); }
 
     // A value outside all strips takes the nearest end colour. Without strips the results are greys of the
     // values.

@@ -116,12 +116,12 @@ void QorObject::visitItems(Visit visit)
 
 void QorObject::joined(QorUniverse& universe)
 {
-    static std::uint64_t joins = 0; // objects only ever join at the end of their list
-    listOrder_ = ++joins;
     number_ = universe.nextObjectNumber();
     visitItems([&](const Node& item) { universe.itemNames.add(item.getName(), *this); });
-    for (SO& instance : sos_)
+    for (SO& instance : sos_) {
         instance.holderJoined();
+        universe.changes.note(instance);
+    }
     awaitsFrame_.takeOut();
     change_.takeOut();
     outdateMeasures();
@@ -130,6 +130,8 @@ void QorObject::joined(QorUniverse& universe)
 void QorObject::left(QorUniverse& universe)
 {
     visitItems([&](const Node& item) { universe.itemNames.remove(item.getName(), *this); });
+    for (SO& instance : sos_)
+        universe.changes.noteGone(instance);
 }
 
 void QorObject::renameItem(Node& item, std::string_view name)
@@ -153,6 +155,24 @@ SO* QorObject::createSO(QorObject* object)
     touch();
     contentsChanged();
     return &instance;
+}
+
+SO& QorObject::returnSO(std::uint64_t identity)
+{
+    auto returned = std::make_unique<SO>(*this);
+    returned->setIdentity(identity);
+    SO* previous = sos_.getLast(); // who came later has a higher identity
+    while (previous && previous->getIdentity() > identity)
+        previous = sos_.previous(*previous);
+    const bool isLast = previous == sos_.getLast();
+    SO& instance =
+        previous ? sos_.insertAfter(std::move(returned), *previous) : sos_.addHead(std::move(returned));
+    if (!isLast)
+        placed_.noteNewOrder();
+    instanceChanged(instance);
+    touch();
+    contentsChanged();
+    return instance;
 }
 
 void QorObject::setUserData(std::string_view text)
@@ -304,6 +324,15 @@ void QorObject::instanceChanged(SO& instance)
     if (!instance.change_.isInChain())
         instance.change_.putInto(changedInstances_);
     outdateMeasures();
+    if (QorUniverse* const universe = getUniverse())
+        universe->changes.note(instance);
+}
+
+void QorObject::instanceGoes(SO& instance)
+{
+    placed_.noteNewOrder();
+    if (QorUniverse* const universe = getUniverse())
+        universe->changes.noteGone(instance);
 }
 
 void QorObject::outdateMeasures()

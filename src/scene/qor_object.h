@@ -44,9 +44,6 @@ public:
     QorLightSource* getLightSource() const;
     void setLightSource(QorLightSource* light);
 
-    // Grows from each object of a universe to the next.
-    std::uint64_t getListOrder() const { return listOrder_; }
-
     // Free for the host.
     const Str& getUserData() const { return userData_; }
     void setUserData(std::string_view text);
@@ -81,6 +78,8 @@ public:
                    QorObject* object);
     SO* createSOWithFrame(const Mat4& frame, QorObject* object);
     SO* duplicateSO(const SO& model); // of any object
+    // Brings back one that has gone, or its like, to where it stood among the others. It shows nothing yet.
+    SO& returnSO(std::uint64_t identity);
     void removeSO(SO& instance);
     void releaseAllSOs();
     // New instances like those of another object, which hang on each other as those do.
@@ -188,7 +187,7 @@ public:
 
     // An instance in here has changed, or what it shows or wears.
     void instanceChanged(SO& instance);
-    void instanceGoes() { placed_.noteRemoval(); }
+    void instanceGoes(SO& instance);
 
     // Before a frame: works out all that is remembered here, or in all objects that have changed.
     void prepareForFrame();
@@ -240,7 +239,6 @@ private:
     Point& addPoint(List<Point>& points, const Point* model);
 
     int number_ = 0;
-    std::uint64_t listOrder_ = 0;
     NodeRef<QorShape> shape_{*this};
     NodeRef<QorLightSource> lightSource_{*this};
     std::array<bool, FlagCount> flags_{};

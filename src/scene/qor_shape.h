@@ -24,6 +24,8 @@ struct ShapeVertex {
     Vect3 position;
     std::optional<Vect2> texCoord;
     std::optional<Vect3> normal; // where a file or a statement gave one
+
+    bool operator==(const ShapeVertex&) const = default;
 };
 
 struct ShapeFace {
@@ -56,6 +58,8 @@ struct ShapeFace {
 
     // The faces that form one round surface with this one. They have it among theirs.
     std::vector<std::uint32_t> neighbours{};
+
+    bool operator==(const ShapeFace&) const = default;
 };
 
 class QorShape : public UniNode {

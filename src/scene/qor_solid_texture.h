@@ -75,7 +75,7 @@ public:
 
     // The component that a statement means when it names none.
     WaveSTC* getCurrentComponent() const { return currentComponent_; }
-    void setCurrentComponent(WaveSTC* component) { currentComponent_ = component; }
+    void setCurrentComponent(WaveSTC* component) { set(currentComponent_, component); }
 
     // Makes the amplitudes add up to 1. When all are 0 they stay so.
     void normalizeAmplitudes();

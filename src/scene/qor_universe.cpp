@@ -53,6 +53,7 @@ struct QorUniverse::Parts {
     {
     }
 
+    SceneChanges changes; // first, since all others tell it of theirs
     QorAnimation animation;
     WorkLighting workLighting;
     RealLighting realLighting;
@@ -73,6 +74,7 @@ QorUniverse::QorUniverse(std::string_view name)
       background(parts_->background),
       multiverse(parts_->multiverse),
       itemNames(parts_->itemNames),
+      changes(parts_->changes),
       name_(name)
 {
     defaultColors_.add({});
@@ -81,6 +83,7 @@ QorUniverse::QorUniverse(std::string_view name)
 
 QorUniverse::~QorUniverse()
 {
+    changes.end();
     // Nodes that all go need not tell each other of it.
     for (UniListBase* list : lists())
         list->releaseReferences();
@@ -189,6 +192,13 @@ void QorUniverse::leaveOutsiders(QorUniverse* successor)
     materials.leaveOutsiders(successor ? &successor->materials : nullptr);
 }
 
+void QorUniverse::leaveToOutsiders(UniNode& node)
+{
+    const UniListBase* const list = node.getList();
+    if (list == &colors || list == &pictures || list == &materials)
+        node.getList()->leaveToOutsiders(node, nullptr);
+}
+
 void QorUniverse::takeSettings(QorUniverse& former)
 {
     metadata_ = former.metadata_;
@@ -246,10 +256,10 @@ std::vector<const QorUniverse*> QorUniverse::withAllInside() const { return coll
 
 std::size_t QorUniverse::findChanges() const
 {
-    std::size_t changes = 0;
+    std::size_t all = 0;
     for (const QorUniverse* each : withAllInside())
-        changes = hashTogether(changes, each->getChangeId());
-    return changes;
+        all = hashTogether(all, each->getChangeId());
+    return all;
 }
 
 bool QorUniverse::needs(const Str& file)
@@ -277,6 +287,14 @@ SelectionBox& QorUniverse::makeSelectionBox()
         touch();
     }
     return *parts_->selectionBox;
+}
+
+void QorUniverse::removeSelectionBox()
+{
+    if (!parts_->selectionBox)
+        return;
+    parts_->selectionBox.reset();
+    touch();
 }
 
 void QorUniverse::mergeFrom(QorUniverse& other)

@@ -36,6 +36,7 @@ class QorScript;
 class QorShape;
 class QorSolidTexture;
 class RealLighting;
+class SceneRecord;
 class SelectionBox;
 class SO;
 class WorkLighting;
@@ -94,6 +95,10 @@ public:
 
     // Of what the objects hold, and kept by them.
     ItemNames& itemNames;
+
+    // Since the last snapshot, for whatever all snapshots of this have in common.
+    SceneChanges& changes;
+    std::weak_ptr<SceneRecord> record;
 
     // Linked by the objects that have changed since the last frame.
     SceneItem objectsToPrepare;
@@ -201,6 +206,7 @@ public:
     // Null until somebody wants one.
     SelectionBox* getSelectionBox();
     SelectionBox& makeSelectionBox();
+    void removeSelectionBox();
 
     // Whether anything has changed since the last call. Only what prepares the universe for a frame asks.
     bool takeChange() { return store(preparedChangeId_, getChangeId()); }
@@ -213,6 +219,7 @@ public:
     // Before this goes: whoever shows colours, pictures or materials of it elsewhere goes on with copies of
     // his own or, where the same scene at another time takes its place, with those there.
     void leaveOutsiders(QorUniverse* successor = nullptr);
+    void leaveToOutsiders(UniNode& node); // before it goes
 
     // This takes the place of the same scene at another time. How somebody works with that, and wants its
     // file, stays as it is.

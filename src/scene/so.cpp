@@ -52,7 +52,13 @@ const Mat4* MaterialInfo::getMatrix() const
 
 SO::SO(QorObject& holder) : holder_(holder) { setParent(&holder); }
 
-SO::~SO() { holder_.instanceGoes(); }
+SO::~SO() { holder_.instanceGoes(*this); }
+
+void SO::trackChanged()
+{
+    if (QorUniverse* const universe = getUniverse())
+        universe->changes.note(*this);
+}
 
 void SO::refresh(std::uint32_t) { holder_.instanceChanged(*this); }
 
@@ -344,6 +350,8 @@ void SO::setSelected(bool selected)
 
 void SO::setScript(SceneEvent event, QorScript* script)
 {
+    if (!scripts_ && !script)
+        return;
     if (!scripts_)
         scripts_ = std::make_unique<EventScripts>(*this);
     set((*scripts_)[event], script);

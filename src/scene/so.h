@@ -65,7 +65,7 @@ struct HooksAssociation {
     NodeRef<ChildHookReference> childHook;
 };
 
-class SO : public Node, public SceneItem, private AnimValue::Owner {
+class SO : public Node, public RecordedItem, private AnimValue::Owner {
 public:
     explicit SO(QorObject& holder);
     ~SO() override;
@@ -231,6 +231,7 @@ private:
     friend class QorObject;
 
     void animatedValueChanged() override { placementChanged(); }
+    void trackChanged() override;
     void setAnimated(AnimValue& value, const Vect3& newValue, QorAnimation* animation);
     template <class T>
     void setMaterialPlace(T MaterialInfo::*place, const T& value);

@@ -16,6 +16,17 @@ UniNode& UniListBase::addNode(std::unique_ptr<UniNode> node)
     return added;
 }
 
+void UniListBase::returnNode(std::unique_ptr<UniNode> node, std::uint64_t identity, std::uint64_t listOrder)
+{
+    node->setIdentity(identity);
+    node->listOrder_ = listOrder;
+    Node* next = nullptr;
+    for (Node* last = this->last(); last && static_cast<UniNode*>(last)->listOrder_ > listOrder;
+         last = previousOf(*last))
+        next = last;
+    link(std::move(node), next);
+}
+
 void UniListBase::removeNode(UniNode& node)
 {
     Keepsake::keepCopiesOf(node);
@@ -26,9 +37,13 @@ void UniListBase::removeNode(UniNode& node)
 
 void UniListBase::nodeJoined(Node& node)
 {
+    static std::uint64_t joins = 0; // mostly at the end of the list
     UniNode& joined = static_cast<UniNode&>(node);
+    if (joined.listOrder_ == 0)
+        joined.listOrder_ = ++joins;
     joined.list_ = this;
     joined.setParent(this);
+    universe_.changes.note(joined);
     joined.joined(universe_);
     touch();
 }
@@ -37,16 +52,12 @@ void UniListBase::nodeLeft(Node& node)
 {
     UniNode& gone = static_cast<UniNode&>(node);
     gone.left(universe_);
+    universe_.changes.noteGone(gone);
+    gone.listOrder_ = 0;
     gone.list_ = nullptr;
     gone.setParent(nullptr);
     if (current_ == &node)
         setCurrentNode(nullptr);
-}
-
-void UniListBase::appendIdentities(std::vector<std::uint64_t>& identities) const
-{
-    for (const UniNode* node = firstNode(); node; node = nodeAfter(*node))
-        identities.push_back(node->getIdentity());
 }
 
 UniNode* UniListBase::findCounterpart(const UniNode& node) const
@@ -64,26 +75,30 @@ void UniListBase::leaveOutsiders(const UniListBase* successor)
         heirs[node->getIdentity()] = node;
     for (UniNode* node = firstNode(); node; node = nodeAfter(*node)) {
         const auto found = heirs.find(node->getIdentity());
-        UniNode* const heir = found == heirs.end() ? nullptr : found->second;
-        std::unordered_map<const QorUniverse*, UniNode*> copies;
-        for (NodeLink *link = node->firstLink(), *next; link; link = next) {
-            next = link->next();
-            Refresher* const user = link->getUser();
-            QorUniverse* const home = user ? user->getUniverse() : nullptr;
-            if (home == &universe_ || !(heir || home))
-                continue;
-            UniNode*& copy = copies[home];
-            if (!heir && !copy) {
-                copy = &node->copyInto(*home, UniNode::KeptApart);
-                copy->setIdentity(node->getIdentity());
-            }
-            link->relink(heir ? heir : copy);
-            if (user)
-                user->touch();
-        }
-        if (!heir)
-            Keepsake::keepCopiesOf(*node);
+        leaveToOutsiders(*node, found == heirs.end() ? nullptr : found->second);
     }
+}
+
+void UniListBase::leaveToOutsiders(UniNode& node, UniNode* heir)
+{
+    std::unordered_map<const QorUniverse*, UniNode*> copies;
+    for (NodeLink *link = node.firstLink(), *next; link; link = next) {
+        next = link->next();
+        Refresher* const user = link->getUser();
+        QorUniverse* const home = user ? user->getUniverse() : nullptr;
+        if (home == &universe_ || !(heir || home))
+            continue;
+        UniNode*& copy = copies[home];
+        if (!heir && !copy) {
+            copy = &node.copyInto(*home, UniNode::KeptApart);
+            copy->setIdentity(node.getIdentity());
+        }
+        link->relink(heir ? heir : copy);
+        if (user)
+            user->touch();
+    }
+    if (!heir)
+        Keepsake::keepCopiesOf(node);
 }
 
 bool UniListBase::hasUnreferenced() const

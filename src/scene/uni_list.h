@@ -22,6 +22,9 @@ public:
     // Appends a node of the list's own kind.
     UniNode& addNode(std::unique_ptr<UniNode> node);
 
+    // Brings back a node that has gone, or its like, to where it stood. What it holds is up to the caller.
+    void returnNode(std::unique_ptr<UniNode> node, std::uint64_t identity, std::uint64_t listOrder);
+
     // Deletes a node, whoever uses it.
     void removeNode(UniNode& node);
 
@@ -35,13 +38,22 @@ public:
     bool hasDuplicates() const;
     bool mergeDuplicates();
 
+    template <class Visit>
+    void visitNodes(Visit visit) const
+    {
+        for (UniNode* node = firstNode(); node; node = nodeAfter(*node))
+            visit(*node);
+    }
+
     void releaseReferences();
     void visitMarkedReferences(const LinkVisitor& visit); // of the nodes that are marked
 
-    void appendIdentities(std::vector<std::uint64_t>& identities) const;
-
     // What the node is here, where this is a list of the same scene at another time. Null when there is none.
     UniNode* findCounterpart(const UniNode& node) const;
+
+    // Before a node goes: whoever refers to it from another universe goes on with its heir or, where there is
+    // none, with a copy of his own.
+    void leaveToOutsiders(UniNode& node, UniNode* heir);
 
     // Before all nodes here go: whoever refers to one from another universe goes on with its counterpart or,
     // where there is none, with a copy of his own.

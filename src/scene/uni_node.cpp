@@ -11,12 +11,6 @@
 
 namespace qorin {
 
-std::uint64_t UniNode::drawIdentity()
-{
-    static std::uint64_t last = 0;
-    return ++last;
-}
-
 void UniNode::setName(std::string_view name)
 {
     name = cutToLength(name, ListBase::MaxNameLength);
@@ -116,8 +110,10 @@ void UniNode::releaseReferences()
 void UniNode::refresh(std::uint32_t changeId)
 {
     refreshUsers(changeId);
-    if (QorUniverse* const universe = getUniverse())
+    if (QorUniverse* const universe = getUniverse()) {
+        universe->changes.note(*this);
         universe->propagate(changeId);
+    }
 }
 
 } // namespace qorin

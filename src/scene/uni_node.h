@@ -18,7 +18,7 @@
 #pragma once
 
 #include "core/list.h"
-#include "scene/node_ref.h"
+#include "scene/scene_changes.h"
 
 #include <functional>
 #include <memory>
@@ -30,7 +30,7 @@ class UniListBase;
 
 using LinkVisitor = std::function<void(NodeLink&)>;
 
-class UniNode : public Node, public SceneItem {
+class UniNode : public Node, public RecordedItem {
 public:
     UniNode() = default;
 
@@ -40,9 +40,8 @@ public:
     // The list that the node stands in.
     UniListBase* getList() const { return list_; }
 
-    // A number that no other node has, but for its like in a scene that an undo brings back.
-    std::uint64_t getIdentity() const { return identity_; }
-    void setIdentity(std::uint64_t identity) { identity_ = identity; }
+    // Grows from each node of a list to the next.
+    std::uint64_t getListOrder() const { return listOrder_; }
 
     // Whether something refers to it, here or in another player's scene. To be used, it is enough to be the
     // current node of its list.
@@ -117,10 +116,8 @@ protected:
 private:
     friend class UniListBase;
 
-    static std::uint64_t drawIdentity();
-
     UniListBase* list_ = nullptr;
-    std::uint64_t identity_ = drawIdentity();
+    std::uint64_t listOrder_ = 0;
 };
 
 } // namespace qorin

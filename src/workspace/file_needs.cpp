@@ -1,7 +1,7 @@
 #include "workspace/file_needs.h"
 
 #include "core/trace.h"
-#include "files/qor_uni_history.h"
+#include "scene/keepsake.h"
 #include "scene/qor_universe.h"
 #include "workspace/i_qorin_application.h"
 
@@ -22,10 +22,7 @@ bool isFileNeeded(const Str& file, const QorUniverse& scene, const QorObject* ob
     const auto& players = allPlayers();
     if (std::ranges::any_of(players, [&](auto* player) { return player->getUniverse()->shows(file); }))
         return refuse("Another player shows");
-    if (std::ranges::any_of(players, [&](auto* player) {
-            const auto& history = player->getUndoHistory();
-            return history && history->shows(file);
-        }))
+    if (Keepsake::isForFile(file))
         return refuse("Undo could bring back");
     return false;
 }

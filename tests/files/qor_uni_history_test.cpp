@@ -23,15 +23,16 @@ Str noise(std::size_t length)
 
 class HistoryTest : public testing::Test {
 protected:
-    HistoryTest() { universe.scripts.add("Long").setCode(noise(5000)); }
+    HistoryTest() { universe.scripts.add("Long"); }
 
     void push(std::string_view tooltip)
     {
+        universe.scripts.getFirst()->setCode(noise(5000) + Str(tooltip));
         universe.setTooltip(tooltip);
         history.push(std::make_shared<QorUniMemento>(universe));
     }
 
-    // With such a script, a snapshot is a little larger.
+    // With another script like that, a snapshot is a little larger.
     static constexpr std::size_t size = 5000;
     QorUniverse universe;
     QorUniHistory history{5 * size / 2};

@@ -56,16 +56,16 @@ TEST_F(UndoTest, GivesBackAllThatStatementsCanAsk)
 
             if (!undone.camera().getObject())
                 continue; // and an undo shows something again
-            // What few things have changed goes back in the scene itself. Otherwise there is a new one.
+            // What has changed goes back in the scene itself. Where that fails, there is a new one.
             for (const bool isNew : {false, true}) {
                 const auto before = takeSnapshot(*undone.player);
                 const QorUniverse* const changed = &undone.scene();
-                if (isNew)
-                    undone.scene().setTooltip("Undone");
-                else
-                    undone.scene().objects.getFirst()->setUserData("Undone");
+                undone.scene().setTooltip("Undone");
+                undone.scene().objects.getFirst()->setUserData("Undone");
                 pushUndo(*undone.player, before);
+                QorUniMemento::isAlwaysRefused = isNew;
                 undone.player->undo();
+                QorUniMemento::isAlwaysRefused = false;
                 ASSERT_EQ(&undone.scene() != changed, isNew) << file.path().filename() << ": " << statement;
             }
         }

@@ -1,0 +1,56 @@
+// What snapshots keep of a scene as a whole, beside all the things in it.
+#include "files/node_records.h"
+#include "scene/lighting.h"
+#include "scene/qor_object.h"
+#include "scene/qor_universe.h"
+
+namespace qorin {
+
+namespace {
+
+const ModelPart Parts[] = {
+    parts::animation(), parts::workLighting(), parts::realLighting(), parts::cameraTracks(),
+    parts::events(),    parts::background(),   parts::selectionBox(),
+};
+
+constexpr std::uint16_t RemoteFileName = 0x8F05;
+
+struct State {
+    std::int32_t current = -1; // instance
+    std::int32_t isLitByDefault = 0;
+};
+
+} // namespace
+
+const std::array<NodeRecord, Piece::NodeKinds>& nodeRecords()
+{
+    static const std::array<NodeRecord, Piece::NodeKinds> all{
+        records::color(),        records::script(),  records::colorMap(), records::noiseGenerator(),
+        records::solidTexture(), records::picture(), records::material(), records::mesh(),
+        records::lightSource(),  records::object()};
+    return all;
+}
+
+void records::writeWhole(ModelWriter& writer)
+{
+    const QorUniverse& universe = writer.universe;
+    writeFields(writer, Parts, universe);
+    writer.text(RemoteFileName, universe.getRemoteFileName());
+    State state;
+    if (const SO* const current = universe.getCurrentSO(); current && current->getUniverse() == &universe)
+        state.current = writer.piece.addItem(*current);
+    state.isLitByDefault = universe.workLighting.wasSetLitByDefault();
+    writer.unsaid(state);
+}
+
+void records::readWhole(ModelReader& reader, const StreamItem& record)
+{
+    QorUniverse& universe = reader.universe;
+    readFieldsOver(reader, Parts, record, universe);
+    universe.setRemoteFileName(record.find(RemoteFileName).text());
+    const State state = reader.unsaid<State>(record).value_or(State());
+    universe.setCurrentSO(reader.findInstance(state.current));
+    universe.workLighting.setLitByDefault(state.isLitByDefault != 0);
+}
+
+} // namespace qorin
