@@ -35,7 +35,7 @@ public:
     bool movePointer(PixelPoint) override { return false; }
     bool isDown(Button button) const override { return button == Button::Left; }
     void watchPresses(bool) override {}
-    Presses takePresses() override { return {}; }
+    std::vector<Press> takePresses() override { return {}; }
     bool isKeyDown(int) const override { return false; }
     double milliseconds() const override { return real_.milliseconds(); }
 
