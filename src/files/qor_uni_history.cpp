@@ -51,7 +51,7 @@ std::shared_ptr<QorUniMemento> QorUniHistory::pop()
     std::shared_ptr<QorUniMemento> last = latest();
     if (last) {
         memos_.pop_back();
-        record_ = last->getRecord();
+        goOnFrom(*last);
     }
     return last;
 }

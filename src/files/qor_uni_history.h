@@ -18,6 +18,9 @@ public:
     // budget does not stay.
     void push(std::shared_ptr<QorUniMemento> memento);
 
+    // The next snapshot goes on from this one, also when nobody keeps it: the first one looks at everything.
+    void goOnFrom(const QorUniMemento& memento) { record_ = memento.getRecord(); }
+
     // Answers whether there were any.
     bool dropLaterThan(const QorUniMemento& memento);
 
@@ -49,7 +52,7 @@ private:
     const std::size_t budget_;
     std::deque<std::shared_ptr<QorUniMemento>> memos_; // the latest one last
     std::vector<Reply> replies_;                       // so, too
-    std::shared_ptr<SceneRecord> record_;              // for the next one, when all have been taken back
+    std::shared_ptr<SceneRecord> record_;
 };
 
 } // namespace qorin

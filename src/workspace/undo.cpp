@@ -33,6 +33,7 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player)
     // An undo makes it current again.
     universe.setCurrentSO(player.getView().getVisuParams().getCurrentSO());
     auto snapshot = std::make_shared<QorUniMemento>(universe);
+    player.getUndoHistory()->goOnFrom(*snapshot);
     snapshot->fontScale = player.getView().getSettings().fontScale;
     return snapshot;
 }
