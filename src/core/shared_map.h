@@ -78,13 +78,6 @@ public:
         compareIn(low.root_.get(), high.root_.get(), low.height_, 0, visit);
     }
 
-    bool operator==(const SharedMap& other) const
-    {
-        bool isSame = true;
-        compare(*this, other, [&](std::uint64_t, const Value&, const Value&) { isSame = false; });
-        return isSame;
-    }
-
 private:
     static constexpr bool fits(std::uint64_t key, int height)
     {

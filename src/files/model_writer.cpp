@@ -34,8 +34,7 @@ void ModelWriter::objectInside(const QorObject& inside)
 
 bool ModelWriter::isStored(const QorObject* target) const
 {
-    return form == ModelForm::Snapshot ||
-           (target && (numberOf(target) || modelPlaces.contains(target->getUniverse())));
+    return target && (numberOf(target) || modelPlaces.contains(target->getUniverse()));
 }
 
 } // namespace qorin

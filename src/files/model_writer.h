@@ -132,8 +132,7 @@ public:
     static constexpr ItemEntry NumberInModel{148, "the number of the object there", holds::a<std::int32_t>};
     void objectInside(const QorObject& inside);
 
-    // Whether others can refer to the object, here or in a model inside this one. Null is nothing to refer
-    // to, but a snapshot knows it again.
+    // Whether others can refer to the object, here or in a model inside this one.
     bool isStored(const QorObject* target) const;
 
     // Of the instances that are written, among those of their object.

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <map>
+#include <typeinfo>
 
 namespace qorin {
 
@@ -37,16 +38,18 @@ SceneRecord::~SceneRecord()
 void SceneRecord::update()
 {
     SceneChanges& changes = writer_.universe.changes;
-    const auto gone = isNew_ ? std::nullopt : changes.takeGone();
-    if (gone)
-        for (const std::uint64_t identity : *gone) {
-            pieces_.erase(identity);
-            items_.erase(identity);
-        }
-    else
-        beginAnew();
-    while (RecordedItem* const item = changes.takeChanged())
-        record(*item);
+    do {
+        const auto gone = isNew_ ? std::nullopt : changes.takeGone();
+        if (gone)
+            for (const std::uint64_t identity : *gone) {
+                pieces_.erase(identity);
+                items_.erase(identity);
+            }
+        else
+            beginAnew();
+        while (RecordedItem* const item = changes.takeChanged())
+            record(*item);
+    } while (isNew_);
     keep(Piece::WholeScene, write(Piece::Whole, [&] { records::writeWhole(writer_); }));
     inside_ = ModelsInside::of(writer_.universe, inside_);
     if (isChecked)
@@ -82,10 +85,10 @@ void SceneRecord::record(RecordedItem& item)
     RecordedItem*& known = items_[item.getIdentity()];
     if (known && known != &item) { // a like of it has come back from elsewhere
         item.setIdentity(RecordedItem::drawIdentity());
-        items_[item.getIdentity()] = &item;
-    } else {
-        known = &item;
+        isNew_ = true; // since others may be recorded already with its former identity
+        return;
     }
+    known = &item;
     keep(item.getIdentity(), std::move(piece));
 }
 

@@ -99,9 +99,9 @@ void writeSubUniverses(ModelWriter& writer)
 }
 
 // Reads the models that a record names, most of them one.
-class ModelsInside {
+class ModelsToRead {
 public:
-    explicit ModelsInside(ModelReader& reader) : reader_(reader) {}
+    explicit ModelsToRead(ModelReader& reader) : reader_(reader) {}
 
     void add(const Str& name, const StreamItem& record)
     {
@@ -162,7 +162,7 @@ private:
 
 void readSubUniverses(ModelReader& reader, const StreamItem& list)
 {
-    ModelsInside models(reader);
+    ModelsToRead models(reader);
     reader.records(list, ModelRecord, [&](const StreamItem& record) {
         reader.records(record, FileName, [&](const StreamItem& item) {
             models.add(readFileReference(item, record, reader.universe.getName()), record);

@@ -20,6 +20,7 @@
 #include "scene/qor_solid_texture.h"
 #include "scene/selection_box.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -187,15 +188,14 @@ bool QorUniverse::hasMetadata() const
 
 void QorUniverse::leaveOutsiders(QorUniverse* successor)
 {
-    colors.leaveOutsiders(successor ? &successor->colors : nullptr);
-    pictures.leaveOutsiders(successor ? &successor->pictures : nullptr);
-    materials.leaveOutsiders(successor ? &successor->materials : nullptr);
+    const auto lists = lentLists();
+    for (std::size_t i = 0; i < lists.size(); ++i)
+        lists[i]->leaveOutsiders(successor ? successor->lentLists()[i] : nullptr);
 }
 
 void QorUniverse::leaveToOutsiders(UniNode& node)
 {
-    const UniListBase* const list = node.getList();
-    if (list == &colors || list == &pictures || list == &materials)
+    if (std::ranges::count(lentLists(), node.getList()) > 0)
         node.getList()->leaveToOutsiders(node, nullptr);
 }
 

@@ -234,6 +234,8 @@ public:
     std::array<UniListBase*, ListCount> lists();
 
 private:
+    // What other scenes show, too.
+    std::array<UniListBase*, 3> lentLists() { return {&colors, &pictures, &materials}; }
     void refresh(std::uint32_t changeId) override;
     void purgeLists();
 

@@ -1,5 +1,6 @@
 #include "files/qor_uni_history.h"
 #include "scene/mesh/mesh_shapes.h"
+#include "scene/qor_material.h"
 #include "scene/qor_object.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_script.h"
@@ -94,6 +95,22 @@ TEST_F(HistoryTest, KeepsManyLabels)
         EXPECT_EQ(picture->getSize(), Size);
         EXPECT_EQ(picture->pixels().row(7)[3 * 5], letter);
     }
+}
+
+// A scene shows the like of a material that another one lent it, and now that one joins it.
+TEST(SnapshotTest, TellsLikesApart)
+{
+    QorUniverse universe, other;
+    QorMaterial& like = universe.materials.add("Like");
+    like.setIdentity(other.materials.add("Lent").getIdentity());
+    SO& instance = *universe.objects.add("Room").createSO(&universe.objects.add("Box"));
+    instance.setMaterial(&like);
+    universe.mergeFrom(other);
+
+    QorUniMemento before(universe);
+    instance.setMaterial(nullptr);
+    ASSERT_TRUE(before.restoreIn(universe));
+    EXPECT_EQ(instance.getMaterial(), &like);
 }
 
 } // namespace
