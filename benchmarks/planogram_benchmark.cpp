@@ -14,6 +14,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <filesystem>
+
 namespace qorin {
 namespace {
 
@@ -105,7 +107,11 @@ BENCHMARK(refreshPlanogram)->Apply(sizes);
 // What a host builds with statements: bays of four shelves, with 25 products on each.
 class Wall {
 public:
-    Wall(BenchmarkHost& host, std::int64_t products) : host_(host)
+    enum Products { Alike, Different };
+
+    Wall(BenchmarkHost& host, std::int64_t count, Products products = Alike)
+        : host_(host),
+          products_(products)
     {
         for (const char* const statement :
              {"Player SetPlanoEnabled 1", "Plano NewProject", "Plano SetBayDistanceBetweenShelves 32",
@@ -121,7 +127,7 @@ public:
             host_.run(face + corner);
         host_.run("Object Shape 0");
         host_.run("Object SetCurrent 'scene'");
-        for (std::int64_t i = 0; i < products; ++i)
+        for (std::int64_t i = 0; i < count; ++i)
             addProduct();
     }
 
@@ -131,10 +137,18 @@ public:
         if (count_ % 100 == 0)
             host_.run("Plano AddBay");
         const Str name = "'Column " + intToText(count_) + "'";
+        Str product = "Tea";
+        if (products_ == Different) {
+            product += " no. " + intToText(count_);
+            host_.run("Object SetCurrent " + host_.ask("Object New"));
+            host_.run("Object Name '" + product + "'");
+            host_.run("Object UserData 'type=product,name=" + product + "'");
+            host_.run("Object Shape 0");
+        }
         host_.run("Object SetCurrent " + host_.ask("Object New"));
         host_.run("Object Name " + name);
         host_.run("Object UserData 'type=ProductColumn'");
-        host_.run("Instance New 'Tea'");
+        host_.run("Instance New '" + product + "'");
         host_.run("ChildHook New");
         host_.run("ChildHook[0] Class 1000");
         host_.run("Object SetCurrent 'scene'");
@@ -148,6 +162,7 @@ public:
 
 private:
     BenchmarkHost& host_;
+    const Products products_;
     int count_ = 0;
 };
 
@@ -211,6 +226,39 @@ void seeTakenBack(benchmark::State& state)
     });
 }
 
+// From the statement until the user sees the names.
+void seeNames(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        const auto host = BenchmarkHost::make(state);
+        if (!host)
+            return;
+        Wall(*host, state.range(0), Wall::Different);
+        host->waitForFrame();
+        state.ResumeTiming();
+        host->run("Plano ToggleSchematicView");
+        host->waitForFrame();
+    }
+}
+
+// Once the user has seen the names, or before.
+void saveWall(benchmark::State& state, bool hasNames)
+{
+    const auto host = BenchmarkHost::make(state);
+    if (!host)
+        return;
+    Wall(*host, state.range(0), Wall::Different);
+    if (hasNames)
+        host->run("Plano ToggleSchematicView");
+    host->waitForFrame();
+    const std::filesystem::path file = std::filesystem::temp_directory_path() / "wall_benchmark.qmo";
+    for (auto _ : state)
+        host->run("Model Save '" + file.native() + "'");
+    state.counters["bytes"] = static_cast<double>(std::filesystem::file_size(file));
+    std::filesystem::remove(file);
+}
+
 void wallSizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->ArgName("products")->Arg(50)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
@@ -220,6 +268,9 @@ BENCHMARK(addToWall)->Apply(wallSizes)->Iterations(1);
 BENCHMARK(turnInWall)->Apply(wallSizes);
 BENCHMARK(turnAndTakeBack)->Apply(wallSizes);
 BENCHMARK(seeTakenBack)->Apply(wallSizes);
+BENCHMARK(seeNames)->Apply(wallSizes)->Iterations(1);
+BENCHMARK_CAPTURE(saveWall, plain, false)->Apply(wallSizes);
+BENCHMARK_CAPTURE(saveWall, named, true)->Apply(wallSizes);
 
 } // namespace
 } // namespace qorin

@@ -5,6 +5,7 @@
 #include "core/vect_math.h"
 
 #include <array>
+#include <compare>
 #include <cstdint>
 
 namespace qorin {
@@ -42,7 +43,7 @@ struct Color24 {
     }
     constexpr std::uint32_t toColorRef() const { return std::uint32_t(blue) << 16 | green << 8 | red; }
 
-    friend constexpr bool operator==(const Color24&, const Color24&) = default;
+    friend constexpr auto operator<=>(const Color24&, const Color24&) = default;
 };
 static_assert(sizeof(Color24) == 3, "rows of pixels are read as arrays of colours");
 

@@ -27,6 +27,39 @@ constexpr ItemEntry VideoBytes{0x807A, "the whole file of a video", holds::bytes
 constexpr ItemEntry RepeatVideo{175, "whether a video begins again at its end", holds::a<bool>};
 constexpr ItemEntry Video{0x8079, "", holds::record<VideoBytes, RepeatVideo>};
 
+const RecordField<PictureText> TextFields[] = {
+    field<0x8F0C>("its words, in the middle", &PictureText::words),
+    field<0x8F0D>("the family of its font", &PictureText::fontName),
+    field<190>("how wide the surface is that shows it", &PictureText::width),
+    field<191>("how high", &PictureText::height),
+    field<192>("how high its letters are there", &PictureText::fontSize),
+    field<33>(
+        "its paper; the ink is black on a light one, and white on a dark one",
+        [](const PictureText& text) { return text.paper.toFloats(); },
+        [](PictureText& text, const Vect3& rgb) { text.paper = Color24::fromFloats(rgb); }),
+    field<193>("whether the middle is that of the ink, and not that of the lines",
+               &PictureText::isInkCentered),
+};
+constexpr ItemEntry Text{0x8F0B, "a text, which whoever shows the picture draws", holds::record<TextFields>};
+
+void writeText(ModelWriter& writer, const QorPicture& picture)
+{
+    if (!picture.getText())
+        return;
+    const auto record = writer.open(Text);
+    writeFields(writer, TextFields, *picture.getText());
+}
+
+std::optional<PictureText> readText(ModelReader& reader, const StreamItem& picture)
+{
+    const StreamItem record = picture.find(Text);
+    if (record.data.empty())
+        return {};
+    PictureText text;
+    readFields(reader, TextFields, record, text);
+    return text;
+}
+
 // Pictures may share their pixels. These are coded once, and copied from there for the others: no picture of
 // a file can refer to another one.
 class PixelsToWrite {
@@ -149,7 +182,7 @@ VideoData readVideo(const ModelReader& reader, std::span<const std::uint8_t> fil
 bool isFoundByName(const QorPicture& picture)
 {
     if (picture.getFileName().empty())
-        return picture.getName().empty(); // a text that a planogram has drawn, and draws again
+        return picture.getName().empty(); // a text that an older planogram has drawn, and draws again
     const Str place = picture.findPlace(), file = isAddress(place) ? findInCache(place).file : place;
     return canReadFile(file) && picture.isHeldBy(file);
 }
@@ -170,7 +203,8 @@ void writePictures(ModelWriter& writer)
     const bool holdsAll = writer.universe.getSavePictures() && !writer.isPlanogram;
     PixelsToWrite pixels(writer);
     writer.nodes(PictureList, PictureRecord, writer.universe.pictures, [&](QorPicture& picture) {
-        const bool isHeld = holdsAll || !isFoundByName(picture);
+        const bool isHeld = !picture.getText() && (holdsAll || !isFoundByName(picture));
+        writeText(writer, picture);
         if (isHeld)
             picture.load(false, false); // one that nobody has looked at yet may still be a file
         if (!picture.getFileName().empty())
@@ -191,6 +225,7 @@ void readPictures(ModelReader& reader, const StreamItem& list)
     reader.nodes(
         list, PictureRecord, reader.universe.pictures, [&](QorPicture& picture, const StreamItem& record) {
             picture.setFileName(readFileReference(record.find(FileName), record, reader.universe.getName()));
+            picture.setText(readText(reader, record));
             readPart(reader, picture, [&] {
                 if (const auto pixels = record.find(Pixels).data; !pixels.empty())
                     allPixels.add(picture, pixels);
@@ -206,6 +241,7 @@ void readPictures(ModelReader& reader, const StreamItem& list)
 void writeShared(ModelWriter& writer, const QorPicture& picture)
 {
     writer.text(FileName, picture.getFileName());
+    writeText(writer, picture);
     writer.value<RepeatVideo>(picture.getRepeatVideo());
     writer.piece.setContent(picture.getContent());
 }
@@ -213,9 +249,12 @@ void writeShared(ModelWriter& writer, const QorPicture& picture)
 void readShared(ModelReader& reader, const StreamItem& record, QorPicture& picture)
 {
     const Str name = record.find(FileName).text();
+    const std::optional<PictureText> text = readText(reader, record);
     QorPicture::Content content = reader.piece->getPicture();
-    const bool isReadSince = content.loadPending && picture.getFileName() == name;
+    const bool isReadSince =
+        content.loadPending && picture.getFileName() == name && picture.getText() == text;
     picture.setFileName(name);
+    picture.setText(text);
     if (!isReadSince)
         picture.setContent(std::move(content));
     picture.setRepeatVideo(record.find(RepeatVideo).as<bool>().value_or(false));
@@ -227,9 +266,10 @@ NodeRecord records::picture() { return nodeRecord<QorPicture, writeShared, readS
 
 ModelPart parts::pictures()
 {
-    return makePart({PictureList, "pictures",
-                     holds::records<PictureRecord, ModelWriter::Name, FileName, FilePlace, Pixels, Video>},
-                    writePictures, readPictures);
+    return makePart(
+        {PictureList, "pictures",
+         holds::records<PictureRecord, ModelWriter::Name, FileName, FilePlace, Text, Pixels, Video>},
+        writePictures, readPictures);
 }
 
 } // namespace qorin

@@ -71,7 +71,7 @@ void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& 
     const Str key = text + ':' + style.fontName + ':' + floatToText(style.fontSize) + ':' +
                     floatToText(column.getSOs().getFirst()->getBox().size().y);
     if (SO* const before = labelOf(column)) {
-        if (before->getObject()->getProperties().has("look", key) && hasText(*before->getObject()))
+        if (before->getObject()->getProperties().has("look", key) && findText(*before->getObject()))
             return;
         removeSchematicBox(*before);
     }

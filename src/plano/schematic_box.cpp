@@ -2,10 +2,8 @@
 
 #include "core/angles.h"
 #include "plano/plano_materials.h"
-#include "plano/text_picture.h"
 #include "scene/mesh/mesh_shapes.h"
 #include "scene/mesh/smoothing.h"
-#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_object.h"
@@ -58,27 +56,6 @@ BevelledBox makeBevelledBox(const Vect3& size)
     return box;
 }
 
-// About 640 x 480 pixels. A large shop has thousands of products, whose letters are small on the screen:
-// there the later ones get less, so that all have room in memory.
-float countPixels(const QorUniverse& universe)
-{
-    constexpr float Most = 640 * 480, ForAll = 32e6f;
-    return std::min(Most, ForAll / static_cast<float>(1 + universe.pictures.count()));
-}
-
-// In the proportions of the front.
-std::unique_ptr<TruePicture> drawText(const SchematicBox& box, float pixels)
-{
-    const float aspect = std::clamp(box.size.y / (box.size.z + 1e-6f), 1e-3f, 1e3f),
-                width = std::sqrt(pixels * aspect);
-    const float luminance = dot(box.color, {0.3f, 0.59f, 0.11f});
-    constexpr Color24 Black = Color24::rgb(0, 0, 0), White = Color24::rgb(255, 255, 255);
-    const PictureSize size{static_cast<int>(width + 0.5f), static_cast<int>(width / aspect + 0.5f)};
-    const float fontSize = 0.368f * box.fontSize * width / box.size.y;
-    return makeTextPicture(box.text, Color24::fromFloats(box.color), luminance > 0.5f ? Black : White, size,
-                           box.fontName, fontSize, box.centerText);
-}
-
 } // namespace
 
 SchematicBox labelFor(float width, const Str& text, const Str& fontName, float fontSize)
@@ -98,7 +75,6 @@ QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
         QorObject& part =
             buildMeshObject(universe, Str(name) + "box", {mesh.points, faces, mesh.normals, mesh.texCoords});
         autoSmooth(*part.getShape(), Pi);
-        prepareShape(*part.getShape());
         QorMaterial& material = makeBoxMaterial(universe, name, box.color);
         object.createSO(&part)->setMaterial(&material);
         return material;
@@ -106,22 +82,29 @@ QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
     addPart("back", BackFaces);
     QorMaterial& front = addPart("front", FrontFaces);
     QorPicture& picture = universe.pictures.add({});
-    picture.setPicture(drawText(box, countPixels(universe)));
+    picture.setText(PictureText{.words = box.text,
+                                .fontName = box.fontName,
+                                .width = box.size.y,
+                                .height = box.size.z,
+                                .fontSize = box.fontSize,
+                                .paper = Color24::fromFloats(box.color),
+                                .isInkCentered = box.centerText});
     front.setPicture(QorMaterial::Texture, &picture);
     front.setTiling(QorMaterial::Texture, false);
     front.setProjected(QorMaterial::Texture, false);
     return object;
 }
 
-bool hasText(const QorObject& box)
+QorPicture* findText(const QorObject& box)
 {
-    const List<SO>& parts = box.getSOs();
-    return std::any_of(parts.begin(), parts.end(), [](const SO& part) {
+    for (const SO& part : box.getSOs()) {
         const QorMaterial* const material = part.getMaterial();
-        const QorPicture* const picture =
+        QorPicture* const picture =
             material ? material->getSlot(QorMaterial::Texture).picture.get() : nullptr;
-        return picture && picture->getPicture();
-    });
+        if (picture && picture->getText())
+            return picture;
+    }
+    return nullptr;
 }
 
 void removeSchematicBox(SO& instance)

@@ -7,6 +7,7 @@
 namespace qorin {
 
 class QorObject;
+class QorPicture;
 class QorUniverse;
 class SO;
 
@@ -26,8 +27,8 @@ SchematicBox labelFor(float width, const Str& text, const Str& fontName, float f
 
 QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box);
 
-// A model that hosts have kept as a text comes back without its pictures.
-bool hasText(const QorObject& box);
+// Of a box. Null where it has only pixels or nothing, as in older models: then it has to be made anew.
+QorPicture* findText(const QorObject& box);
 
 // Deletes an instance of one, with the box and all that was made for it.
 void removeSchematicBox(SO& instance);

@@ -9,6 +9,7 @@
 #include "scene/multiverse.h"
 #include "scene/preparation.h"
 #include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -39,7 +40,8 @@ public:
     explicit ProductViews(const SchematicStyle& style)
         : style_(style),
           showsBoxes_(style.isOn && style.products == SchematicStyle::Boxes),
-          fontKey_(style.fontName + ':' + intToText(roundHalfUp(1000 * style.fontSize)))
+          properties_("view=schematic,font=" +
+                      toPropertyValue(style.fontName + ':' + intToText(roundHalfUp(1000 * style.fontSize))))
     {
     }
 
@@ -58,21 +60,32 @@ public:
         if (isUnread(product)) // nobody knows its size
             return;
         const bool isBox = showsBoxes_ || comesAsBox(product);
-        if (isBox && !hasBox(product))
+        if (!isBox) // whoever saves the scene does not store what he has only looked at
+            removeSchematicViews(product);
+        else if (!updateBox(product))
             makeBox(product);
         for (const SO& instance : product.getSOs())
             if (instance.getObject())
-                instance.getObject()->setFlag(QorObject::Hidden, isSchematic(instance) != isBox);
+                instance.getObject()->setFlag(QorObject::Hidden, isBox && !isSchematic(instance));
     }
 
 private:
-    bool hasBox(const QorObject& product) const
+    // False where there is none, or one that is out of date.
+    bool updateBox(const QorObject& product) const
     {
-        const List<SO>& parts = product.getSOs();
-        return std::any_of(parts.begin(), parts.end(), [&](const SO& part) {
-            return isSchematic(part) && part.getObject()->getProperties().has("font", fontKey_) &&
-                   hasText(*part.getObject());
-        });
+        for (const SO& part : product.getSOs()) {
+            QorPicture* const picture = isSchematic(part) ? findText(*part.getObject()) : nullptr;
+            if (!picture)
+                continue;
+            PictureText text = *picture->getText();
+            text.words = product.getUserDataValue("name");
+            text.fontName = style_.fontName;
+            text.fontSize = style_.fontSize;
+            picture->setText(text);
+            part.getObject()->setUserData(properties_);
+            return true;
+        }
+        return false;
     }
 
     void makeBox(QorObject& product) const
@@ -88,13 +101,13 @@ private:
                                                       .fontName = style_.fontName,
                                                       .fontSize = style_.fontSize,
                                                       .color = getProductColor(product).toFloats()});
-        box.setUserData("view=schematic,font=" + toPropertyValue(fontKey_));
+        box.setUserData(properties_);
         product.createSO(&box)->setPosition(place.center());
     }
 
     const SchematicStyle& style_;
     const bool showsBoxes_;
-    const Str fontKey_; // of the boxes that need not be made again
+    const Str properties_; // of the boxes
 };
 
 SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)

@@ -11,6 +11,7 @@
 #include "platform/picture_files.h"
 #include "scene/qor_universe.h"
 
+#include <bit>
 #include <limits>
 #include <map>
 #include <mutex>
@@ -123,6 +124,11 @@ VideoData readVideo(const Str& path)
     return VideoFile::share(std::move(*file));
 }
 
+QorPicture::Content whenThereIs(const NoPictureRoom& lacked)
+{
+    return {.loadPending = true, .lackedBytes = lacked.bytes};
+}
+
 // From any thread. Pictures of one file share what it holds.
 QorPicture::Content readFile(const Str& path, bool wantMips)
 try {
@@ -141,10 +147,7 @@ try {
         });
     return content;
 } catch (const NoPictureRoom& lack) { // the file is a picture, so the cache may keep it
-    QorPicture::Content content;
-    content.loadPending = true;
-    content.lackedBytes = lack.bytes;
-    return content;
+    return whenThereIs(lack);
 }
 
 bool areAlike(const TruePicture& a, const TruePicture& b)
@@ -185,6 +188,7 @@ QorPicture& QorPicture::operator=(const QorPicture& other)
 {
     UniNode::operator=(other);
     setFileName(other.fileName_);
+    setText(other.text_);
     setRepeatVideo(other.repeatVideo_);
     setVideoData(other.videoData_);
     if (other.mips_ && !other.videoData_) { // the file may have gone since
@@ -212,10 +216,25 @@ void QorPicture::setFileName(std::string_view name)
 {
     if (!store(fileName_, name))
         return;
+    text_.reset();
+    beginAnew();
+}
+
+void QorPicture::setText(const std::optional<PictureText>& text)
+{
+    if (!store(text_, text))
+        return;
+    if (text_)
+        fileName_.clear();
+    beginAnew();
+}
+
+void QorPicture::beginAnew()
+{
     owner_ = TraceOwnership::current();
     setVideoData(nullptr);
     setPicture(nullptr);
-    loadPending_ = !fileName_.empty();
+    loadPending_ = text_ || !fileName_.empty();
 }
 
 void QorPicture::setRepeatVideo(bool repeat)
@@ -299,6 +318,11 @@ bool QorPicture::needsLoad(bool wantMips, bool wantBumpMips) const
 
 void QorPicture::findFile()
 {
+    if (text_) {
+        if (takePending())
+            takeFile(draw());
+        return;
+    }
     Str place = takePendingPlace();
     if (isAddress(place))
         fetchFrom(place);
@@ -312,10 +336,24 @@ void QorPicture::fetch()
         fetchFrom(place);
 }
 
-// Empty when nobody has to look there, or any more.
-Str QorPicture::takePendingPlace()
-{
-    return mips_ || lackedBytes_ > 0 || !std::exchange(loadPending_, false) ? Str() : findPlace();
+// False when there is nothing to be loaded, or nothing any more.
+bool QorPicture::takePending() { return !mips_ && lackedBytes_ == 0 && std::exchange(loadPending_, false); }
+
+Str QorPicture::takePendingPlace() { return takePending() ? findPlace() : Str(); }
+
+// About 640 x 480 pixels. A large shop has thousands of products, whose letters are small on the screen:
+// there all get less, so that they have room in memory.
+QorPicture::Content QorPicture::draw() const
+try {
+    constexpr float Most = 640 * 480, ForAll = 16e6f, Least = 300;
+    const auto others = std::bit_ceil(getUniverse() ? getUniverse()->pictures.count() : 1);
+    const float pixels = std::min(Most, ForAll / static_cast<float>(others));
+    Content content;
+    if (pixels >= Least) // else nobody could read it
+        content.mips = drawText(*text_, pixels);
+    return content;
+} catch (const NoPictureRoom& lack) {
+    return whenThereIs(lack);
 }
 
 void QorPicture::fetchFrom(const Str& place)
@@ -458,6 +496,8 @@ void QorPicture::sharePixels(std::shared_ptr<PictureMips> pixels)
 
 QorPicture::Content QorPicture::getContent() const
 {
+    if (text_) // which is drawn again
+        return {.loadPending = true};
     const bool isFrame = player_ && player_->getFrame() == mips_;
     return {isFrame ? nullptr : mips_, loadPending_ || isOnItsWay() || hasFileToRead(), videoData_, player_,
             lackedBytes_};

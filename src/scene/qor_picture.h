@@ -1,5 +1,5 @@
 // A picture of a scene, as materials, backgrounds and labels show it. It names an image file and loads it
-// when it is first needed, or is given its pixels; a video gives it one frame after the other.
+// when it is first needed, draws a text, or is given its pixels; a video gives it one frame after the other.
 //
 // A file at an address is fetched and read in the background, and the scene shows without it until it has
 // come. So are files of this machine where nobody is to wait for its disks. Deleting the picture or giving it
@@ -15,6 +15,7 @@
 #include "core/trace.h"
 #include "os/background_download.h"
 #include "pictures/video_player.h"
+#include "scene/text_picture.h"
 #include "scene/uni_node.h"
 
 namespace qorin {
@@ -37,6 +38,10 @@ public:
     void setFileName(std::string_view name);
     // Where the file is: a path on this system, or an address.
     Str findPlace() const;
+
+    // In place of a file. The text is drawn when it is first needed, with less pixels where there are many.
+    const std::optional<PictureText>& getText() const { return text_; }
+    void setText(const std::optional<PictureText>& text);
 
     // Whether a file on this system holds what is shown here, but for the little that a model loses of it:
     // the name may lead to another one by now. True of what nobody has loaded yet.
@@ -69,8 +74,8 @@ public:
     // until the name changes. For many pictures see PictureBatch.
     void load(bool wantMips, bool wantBumpMips);
 
-    // The first step of `load`, and whether there is more to do than that. The rest changes nothing but this
-    // picture, so that the workers can do it for several at a time.
+    // The first step of `load`, which draws a text, and whether there is more to do than that. The rest
+    // changes nothing but this picture, so that the workers can do it for several at a time.
     void findFile();
 
     bool hasFileToRead() const { return !file_.empty(); }
@@ -99,10 +104,10 @@ public:
     // its settings. Another one can go on with it, and loads nothing again. Only one of them may be drawn. A
     // video goes on where it is.
     struct Content {
-        std::shared_ptr<PictureMips> mips; // null for the frame of a video, which the player knows
+        std::shared_ptr<PictureMips> mips = {}; // null for the frame of a video, which the player knows
         bool loadPending = false;
-        VideoData videoData;
-        std::shared_ptr<VideoPlayer> player;
+        VideoData videoData = {};
+        std::shared_ptr<VideoPlayer> player = {};
         std::int64_t lackedBytes = 0; // of memory: the file is read when there are so many
     };
     Content getContent() const;
@@ -120,7 +125,10 @@ protected:
     void cameFrom(const QorUniverse& source) override;
 
 private:
+    void beginAnew();
+    bool takePending();
     Str takePendingPlace();
+    Content draw() const;
     void fetchFrom(const Str& place);
     void takeFile(Content content);
     void openVideo();
@@ -134,6 +142,7 @@ private:
     static void retryWhereRoomIs();
 
     Str fileName_;
+    std::optional<PictureText> text_;
     bool repeatVideo_ = true;
     VideoData videoData_;
     bool isVideoNew_ = false; // nobody has tried to play it yet

@@ -97,10 +97,19 @@ std::unique_ptr<TruePicture> makeStripes()
     return picture;
 }
 
+const PictureText price{.words = "1 \u20ac",
+                        .fontName = "Serif",
+                        .width = 80,
+                        .height = 30,
+                        .fontSize = 20,
+                        .paper = Color24::rgb(250, 200, 0),
+                        .isInkCentered = true};
+
 struct Shop : FakePlayer {
     Shop()
     {
         universe.pictures.add("Stripes").setPicture(makeStripes());
+        universe.pictures.add("Price").setText(price);
         for (const char* const statement : Statements)
             run(statement);
         universe.shapes.getFirst()->editVertices()[0].normal = Vect3{0, 0, 1};
@@ -164,6 +173,8 @@ TEST(WholeScene, ComesBack)
     EXPECT_FALSE(mesh.getVertices()[1].normal);
     EXPECT_EQ(mesh.getFaces()[1].neighbours, original.getFaces()[1].neighbours);
     EXPECT_NEAR(read.getUniverse()->makeSelectionBox().getCorner(2).y, 0.9f, 0.0001f);
+
+    EXPECT_EQ(read.getUniverse()->pictures.getLast()->getText(), price);
 
     const Picture24 before = draw(shop.universe);
     EXPECT_EQ(countDifferent(draw(*read.getUniverse()), before), 0);

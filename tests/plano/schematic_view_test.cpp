@@ -4,6 +4,7 @@
 #include "plano/schematic_view.h"
 #include "platform/desktop.h"
 #include "scene/mesh/mesh_shapes.h"
+#include "scene/preparation.h"
 #include "scene/qor_color.h"
 #include "scene/qor_material.h"
 #include "scene/qor_picture.h"
@@ -69,6 +70,7 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
         update();
         EXPECT_EQ(faceOf(model), "box ");
         EXPECT_EQ(universe.pictures.count(), pictures + 1);
+        EXPECT_EQ(universe.pictures.getLast()->getText()->fontSize, fontSize);
         EXPECT_TRUE(vectorsNear(model.getBox().min, place.min, 0.01f));
         EXPECT_TRUE(vectorsNear(model.getBox().max, place.max, 0.01f));
         expectSound();
@@ -80,24 +82,29 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
     style.isOn = false;
     update();
     EXPECT_EQ(faceOf(model), "model ");
-    removeSchematicViews(*productInside(*model.getObject()));
     EXPECT_EQ(universe.objects.count(), objects);
     EXPECT_EQ(universe.pictures.count(), pictures);
 }
 
-TEST_F(SchematicViewTest, ReadsTheNamesAgainInAModelWithoutPictures)
+TEST_F(SchematicViewTest, StoresNamesAndNotTheirPixels)
 {
     put(shelf(addBay(), 1), 500, 100);
     update();
-    const auto opened = loadModelFromBase64(savePlanogramToBase64(planogram), {});
+    finishUniverseLoad(universe);
+    const Str file = saveModelToBase64(universe);
+    EXPECT_LT(file.size(), 10'000U);
+    const auto opened = loadModelFromBase64(file, {});
     ASSERT_TRUE(opened);
     QorObject& shown = *opened->firstTopObject();
-    const auto box = [&]() -> const QorObject& {
-        return *productInside(*productColumnsOf(shown).front()->getObject())->getSOs().getLast()->getObject();
+    const auto name = [&] {
+        return findText(
+            *productInside(*productColumnsOf(shown).front()->getObject())->getSOs().getLast()->getObject());
     };
-    EXPECT_FALSE(hasText(box()));
+    ASSERT_TRUE(name());
+    EXPECT_EQ(name()->getText(), universe.pictures.getFirst()->getText());
+    name()->setText({}); // as in an older model
     view.update(shown, style);
-    EXPECT_TRUE(hasText(box()));
+    EXPECT_TRUE(name());
 }
 
 // Columns are as deep as their shelf, and labels come and go with the style.

@@ -1,6 +1,7 @@
 #include "core/trace.h"
 #include "os/files.h"
 #include "os/memory.h"
+#include "platform/desktop.h"
 #include "platform/picture_files.h"
 #include "scene/picture_batch.h"
 #include "scene/qor_picture.h"
@@ -130,6 +131,35 @@ TEST_F(PictureNode, SharesThePixelsOfItsFile)
     node_.load(false, false);
     EXPECT_EQ(node_.getPicture()->width(), 4);
     EXPECT_EQ(pictures[0]->getPicture()->width(), 40);
+}
+
+TEST_F(PictureNode, DrawsItsTextOnceForAllWhoShowIt)
+{
+    ASSERT_TRUE(joinDesktop());
+    const PictureText tea{.words = "Tea", .fontName = "Sans", .width = 100, .height = 50, .fontSize = 20};
+    const auto draw = [&](const PictureText& text) {
+        QorPicture& picture = universe_.pictures.add({});
+        picture.setText(text);
+        picture.load(true, false);
+        return picture.getPicture();
+    };
+    const TruePicture* const drawn = draw(tea);
+    ASSERT_TRUE(drawn);
+    EXPECT_EQ(drawn->getSize(), (PictureSize{784, 392}));
+    EXPECT_EQ(draw(tea), drawn);
+    PictureText other = tea;
+    other.words = "Milk";
+    EXPECT_NE(draw(other), drawn);
+    other.height = std::numeric_limits<float>::quiet_NaN();
+    EXPECT_FALSE(draw(other));
+
+    for (int i = 0; i < 1000; ++i)
+        universe_.pictures.add({});
+    EXPECT_EQ(draw(tea)->getSize(), (PictureSize{177, 88}));
+    node_.setText(tea);
+    node_.setFileName("wood.png");
+    node_.load(false, false);
+    EXPECT_EQ(node_.getPicture()->width(), 40);
 }
 
 // The file may have gone by then.

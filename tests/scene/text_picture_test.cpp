@@ -1,5 +1,5 @@
-#include "plano/text_picture.h"
 #include "platform/desktop.h"
+#include "scene/text_picture.h"
 
 #include <gtest/gtest.h>
 
