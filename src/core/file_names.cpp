@@ -4,6 +4,7 @@
 #include "core/encoding.h"
 #include "core/folder_names.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -223,10 +224,20 @@ Str movedStoredPath(std::string_view path, std::string_view folder, std::string_
     return fromThere.empty() || fromThere.starts_with("..") ? absolute : fromThere;
 }
 
-bool isSameFile(const Str& one, const Str& other)
+bool isSameFile(const Str& one, const Str& other) { return SoughtFile(one).isAt(other); }
+
+bool SoughtFile::isAt(const Str& path) const
 {
-    std::error_code isMissing;
-    return one == other || std::filesystem::equivalent(one, other, isMissing);
+    return path == path_ || (find(path_) && find(path) == find(path_));
+}
+
+const SoughtFile::Identity& SoughtFile::find(const Str& path) const
+{
+    const auto [known, isNew] = found_.try_emplace(path);
+    struct stat file {};
+    if (isNew && ::stat(path.c_str(), &file) == 0)
+        known->second.emplace(file.st_dev, file.st_ino);
+    return known->second;
 }
 
 Str addressToFetch(const Str& url, const Str& base)
