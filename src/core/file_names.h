@@ -62,6 +62,13 @@ Str absolutePath(const Str& path);
 // really is, and the shortest one, since any folder on it may get another name.
 Str relativeStoredPath(std::string_view path, std::string_view folder);
 
+// The same way to what a stored path finds from one folder, beginning in another one. The path stays as it is
+// where that will do.
+Str wayToStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder);
+
+// Whether such a way stays in its folder.
+bool leadsDown(std::string_view way);
+
 // The name by which a stored path finds the same file from one other folder. It stays as it is where that
 // will do, and tells no folder around the other one for what lies in there, since folders are moved with all
 // that is in them.
