@@ -14,7 +14,7 @@ void writeFileReference(ModelWriter& writer, std::string_view name, std::string_
         return writer.text(FileName, withoutUser(movedStoredPath(name, folder, writer.folder)));
     const Str way = wayToStoredPath(name, folder, writer.folder);
     writer.text(FileName, way.empty() ? place : way);
-    // Also of a file that is away, and may be there again when all has been moved.
+    // Beside the scene also of a file that is away: it may be there again when all has been moved.
     if (!leadsDown(way) || fileExists(resolveStoredPath(place)))
         writer.text(FilePlace, place);
 }

@@ -13,12 +13,13 @@
 
 namespace {
 
-std::map<std::string, int>* questions = nullptr; // how often each path is asked for, while somebody counts
+// How often each path is asked for, while somebody counts.
+thread_local std::map<std::string, int>* questions = nullptr;
 
 } // namespace
 
-// In place of the system's.
-extern "C" int stat(const char* path, struct stat* answer) noexcept
+// In place of the system's, also for the standard library.
+extern "C" [[gnu::visibility("default")]] int stat(const char* path, struct stat* answer) noexcept
 {
     if (questions)
         ++(*questions)[path];
