@@ -4,6 +4,7 @@
 #include "core/encoding.h"
 #include "core/folder_names.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -183,9 +184,11 @@ Str placeForNewFile(std::string_view name, Str found)
 
 Str absoluteStoredPath(std::string_view path, std::string_view folder)
 {
+    if (path.empty() || isAddress(path) || (isAbsolutePath(path) && exists(Str(path))))
+        return Str(path);
     const Str found = findNamedFile(path, folder);
     const bool isAbsolute = isAbsolutePath(path) && found == resolveStoredPath(path);
-    return path.empty() || isAbsolute ? Str(path) : withoutWaysUp(absolutePath(found));
+    return isAbsolute ? Str(path) : withoutWaysUp(absolutePath(found));
 }
 
 Str absolutePath(const Str& path)
@@ -204,29 +207,49 @@ Str relativeStoredPath(std::string_view path, std::string_view folder)
                                 realFile = withoutLinks(file), realStart = withoutLinks(start);
     Str best;
     const auto stepsUp = [](const Str& way) { return way.find_first_not_of("./"); };
+    const auto leadsToFile = [&](const Str& way) {
+        const std::filesystem::path end = resolveStoredPath(way, realStart.native());
+        return end.lexically_normal() == realFile || withoutLinks(end) == realFile; // the first needs no disk
+    };
     for (const auto& [to, from] : {std::pair(file, start), {file, realStart}, {realFile, realStart}}) {
         Str way = to.lexically_normal().lexically_relative(from.lexically_normal()).native();
-        if ((best.empty() || stepsUp(way) < stepsUp(best)) &&
-            withoutLinks(resolveStoredPath(way, realStart.native())) == realFile)
+        if ((best.empty() || stepsUp(way) < stepsUp(best)) && leadsToFile(way))
             best = std::move(way);
     }
     return best;
 }
 
-Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
+bool leadsDown(std::string_view way) { return !way.empty() && !way.starts_with(".."); }
+
+Str wayToStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
 {
     const bool mayGoUp = path.find("..") != std::string_view::npos; // and down through a folder around it
     if (!isAbsolutePath(path) && !mayGoUp &&
         isSameFile(findNamedFile(path, folder), resolveStoredPath(path, otherFolder)))
         return Str(path);
-    Str absolute = absoluteStoredPath(path, folder), fromThere = relativeStoredPath(absolute, otherFolder);
-    return fromThere.empty() || fromThere.starts_with("..") ? absolute : fromThere;
+    return relativeStoredPath(absoluteStoredPath(path, folder), otherFolder);
 }
 
-bool isSameFile(const Str& one, const Str& other)
+Str movedStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder)
 {
-    std::error_code isMissing;
-    return one == other || std::filesystem::equivalent(one, other, isMissing);
+    Str way = wayToStoredPath(path, folder, otherFolder);
+    return leadsDown(way) ? way : absoluteStoredPath(path, folder);
+}
+
+bool isSameFile(const Str& one, const Str& other) { return SoughtFile(one).isAt(other); }
+
+bool SoughtFile::isAt(const Str& path) const
+{
+    return path == path_ || (find(path_) && find(path) == find(path_));
+}
+
+const SoughtFile::Identity& SoughtFile::find(const Str& path) const
+{
+    const auto [known, isNew] = found_.try_emplace(path);
+    struct stat file {};
+    if (isNew && ::stat(path.c_str(), &file) == 0)
+        known->second.emplace(file.st_dev, file.st_ino);
+    return known->second;
 }
 
 Str addressToFetch(const Str& url, const Str& base)

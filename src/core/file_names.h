@@ -11,6 +11,11 @@
 
 #include "core/str.h"
 
+#include <cstdint>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
 namespace qorin {
 
 // Up to the last separator, which belongs to it; empty when there is none.
@@ -57,6 +62,13 @@ Str absolutePath(const Str& path);
 // really is, and the shortest one, since any folder on it may get another name.
 Str relativeStoredPath(std::string_view path, std::string_view folder);
 
+// The same way to what a stored path finds from one folder, beginning in another one. The path stays as it is
+// where that will do.
+Str wayToStoredPath(std::string_view path, std::string_view folder, std::string_view otherFolder);
+
+// Whether such a way stays in its folder.
+bool leadsDown(std::string_view way);
+
 // The name by which a stored path finds the same file from one other folder. It stays as it is where that
 // will do, and tells no folder around the other one for what lies in there, since folders are moved with all
 // that is in them.
@@ -64,6 +76,22 @@ Str movedStoredPath(std::string_view path, std::string_view folder, std::string_
 
 // Whether two paths of this system lead to one file. Where there is none, they have to be equal.
 bool isSameFile(const Str& one, const Str& other);
+
+// The same for one path and many others. A slow disk is asked for each only once, and for none where there is
+// no file yet.
+class SoughtFile {
+public:
+    SoughtFile(Str path) : path_(std::move(path)) {}
+
+    bool isAt(const Str& path) const;
+
+private:
+    using Identity = std::optional<std::pair<std::uint64_t, std::uint64_t>>; // none without a file
+    const Identity& find(const Str& path) const;
+
+    const Str path_;
+    mutable std::unordered_map<Str, Identity> found_;
+};
 
 // With a base address, the file is looked for under its bare name behind that base, unless it lies in a
 // folder directly below one called "zprops".

@@ -10,14 +10,13 @@ namespace qorin {
 void writeFileReference(ModelWriter& writer, std::string_view name, std::string_view folder)
 {
     const Str place = absoluteStoredPath(name, folder);
-    Str way = movedStoredPath(name, folder, writer.folder);
-    const bool isBelow = !isAbsolutePath(way);
-    if (isAddress(way) || (isBelow && !fileExists(resolveStoredPath(place))))
-        return writer.text(FileName, withoutUser(way));
-    if (!isBelow) // also to a file that is away, and may be there again when all has been moved
-        way = relativeStoredPath(place, writer.folder);
+    if (place.empty() || isAddress(place))
+        return writer.text(FileName, withoutUser(movedStoredPath(name, folder, writer.folder)));
+    const Str way = wayToStoredPath(name, folder, writer.folder);
     writer.text(FileName, way.empty() ? place : way);
-    writer.text(FilePlace, place);
+    // Beside the scene also of a file that is away: it may be there again when all has been moved.
+    if (!leadsDown(way) || fileExists(resolveStoredPath(place)))
+        writer.text(FilePlace, place);
 }
 
 Str readFileReference(const StreamItem& fileName, const StreamItem& record, std::string_view folder)

@@ -50,7 +50,7 @@ std::shared_ptr<Keepsake> Keepsake::of(UniNode& node)
     return keepsake;
 }
 
-bool Keepsake::isForFile(const Str& file)
+bool Keepsake::isForFile(const SoughtFile& file)
 {
     std::unordered_set<QorUniverse*> models;
     for (const auto& [place, known] : shared()) {

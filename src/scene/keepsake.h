@@ -11,6 +11,7 @@
 namespace qorin {
 
 class QorUniverse;
+class SoughtFile;
 class UniNode;
 
 class Keepsake {
@@ -21,7 +22,7 @@ public:
     static std::shared_ptr<Keepsake> of(UniNode& node);
 
     // Whether one of those is for an object out of the file, or of a model that needs it.
-    static bool isForFile(const Str& file);
+    static bool isForFile(const SoughtFile& file);
 
     ~Keepsake();
     Keepsake(const Keepsake&) = delete;

@@ -140,11 +140,11 @@ void QorUniverse::refresh(std::uint32_t) { isModified_ = isModified_ || !OnlySho
 
 void QorUniverse::setRemoteFileName(const Str& name) { remoteFileName_ = withoutUser(name); }
 
-bool QorUniverse::hasFile(const Str& path, const QorObject* object) const
+bool QorUniverse::hasFile(const SoughtFile& file, const QorObject* object) const
 {
-    return std::any_of(files_.begin(), files_.end(), [&](const auto& file) {
-        const bool isOfThis = file.second == 0 || (object && object->getIdentity() == file.second);
-        return isOfThis && isSameFile(file.first, path);
+    return std::any_of(files_.begin(), files_.end(), [&](const auto& known) {
+        const bool isOfThis = known.second == 0 || (object && object->getIdentity() == known.second);
+        return isOfThis && file.isAt(known.first);
     });
 }
 
@@ -262,15 +262,14 @@ std::size_t QorUniverse::findChanges() const
     return all;
 }
 
-bool QorUniverse::needs(const Str& file)
+bool QorUniverse::needs(const SoughtFile& file)
 {
     const std::vector<QorUniverse*> all = withAllInside();
-    return std::any_of(all.begin(), all.end(), [&](const QorUniverse* universe) {
-        return isSameFile(universe->getRemoteFileName(), file);
-    });
+    return std::any_of(all.begin(), all.end(),
+                       [&](const QorUniverse* universe) { return file.isAt(universe->getRemoteFileName()); });
 }
 
-bool QorUniverse::shows(const Str& file) const
+bool QorUniverse::shows(const SoughtFile& file) const
 {
     std::unordered_set<QorUniverse*> models;
     for (const QorObject& object : objects)

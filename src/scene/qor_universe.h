@@ -39,6 +39,7 @@ class RealLighting;
 class SceneRecord;
 class SelectionBox;
 class SO;
+class SoughtFile;
 class WorkLighting;
 enum class SceneEvent;
 
@@ -139,9 +140,9 @@ public:
     std::size_t findChanges() const;
 
     // Whether an instance here shows something out of the file, also by way of a model inside another one.
-    bool shows(const Str& file) const;
+    bool shows(const SoughtFile& file) const;
     // Whether this, as a model inside another one, is from the file or holds one that is.
-    bool needs(const Str& file);
+    bool needs(const SoughtFile& file);
 
     // Where a universe inside another one was loaded from. An address forgets its user.
     const Str& getRemoteFileName() const { return remoteFileName_; }
@@ -149,7 +150,7 @@ public:
 
     // Whether the scene was opened from the file, or saved in it. An object may also have been saved there
     // alone.
-    bool hasFile(const Str& path, const QorObject* object = nullptr) const;
+    bool hasFile(const SoughtFile& file, const QorObject* object = nullptr) const;
     void addFile(const Str& path, const QorObject* object = nullptr);
 
     // Where the files are that belong to the scene: beside those in which it was opened and saved, in this

@@ -1,5 +1,6 @@
 #include "workspace/file_needs.h"
 
+#include "core/file_names.h"
 #include "core/trace.h"
 #include "scene/keepsake.h"
 #include "scene/qor_universe.h"
@@ -15,14 +16,15 @@ bool isFileNeeded(const Str& file, const QorUniverse& scene, const QorObject* ob
         traceMessage(Str(user) + " objects out of the file that would be replaced: " + file);
         return true;
     };
-    if (scene.shows(file))
+    const SoughtFile sought = file;
+    if (scene.shows(sought))
         return refuse("The scene shows");
-    if (scene.hasFile(file, object))
+    if (scene.hasFile(sought, object))
         return false;
     const auto& players = allPlayers();
-    if (std::ranges::any_of(players, [&](auto* player) { return player->getUniverse()->shows(file); }))
+    if (std::ranges::any_of(players, [&](auto* player) { return player->getUniverse()->shows(sought); }))
         return refuse("Another player shows");
-    if (Keepsake::isForFile(file))
+    if (Keepsake::isForFile(sought))
         return refuse("Undo could bring back");
     return false;
 }

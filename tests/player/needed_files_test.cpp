@@ -2,9 +2,29 @@
 #include "tests/pictures/scratch_folder.h"
 #include "tests/platform/events.h"
 #include "tests/player/user.h"
+#include "workspace/file_needs.h"
 #include "workspace/undo.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <map>
+
+namespace {
+
+// How often each path is asked for, while somebody counts.
+thread_local std::map<std::string, int>* questions = nullptr;
+
+} // namespace
+
+// In place of the system's, also for the standard library.
+extern "C" [[gnu::visibility("default")]] int stat(const char* path, struct stat* answer) noexcept
+{
+    if (questions)
+        ++(*questions)[path];
+    return ::fstatat(AT_FDCWD, path, answer, 0);
+}
 
 namespace qorin {
 namespace {
@@ -103,6 +123,23 @@ TEST_F(NeededFiles, AreSavedAgain)
     runAll(*user, {"Instance New 'Box'", "Model Save 'part.qmo'"});
     runAll(third, {"Instance[0] Delete", "Model DropObject scene.qmo,0,0,0"});
     EXPECT_EQ(third.run("Object GetStats PolygonCount"), "30");
+}
+
+// A question can take a millisecond on a share, and a shop shows hundreds of models.
+TEST_F(NeededFiles, AreAskedForOnce)
+{
+    ASSERT_EQ(user->run("Model Save 'other.qmo'"), "1");
+    for (User* const who : {&*user, &*other}) {
+        runAll(*who, {"Model New", "Model DropObject part.qmo,0,0,0", "Instance SetCurrent 0"});
+        for (int step = 0; step < 3; ++step)
+            EXPECT_EQ(who->run("View RunCommand 'CopySO'"), "1");
+    }
+    std::map<Str, int> asked;
+    questions = &asked;
+    EXPECT_FALSE(isFileNeeded(folder.path() + "other.qmo", user->scene()));
+    questions = nullptr;
+    EXPECT_THAT(asked, testing::UnorderedElementsAre(testing::Pair(folder.path() + "other.qmo", 1),
+                                                     testing::Pair(folder.path() + "part.qmo", 1)));
 }
 
 } // namespace
