@@ -5,6 +5,7 @@
 #include "files/three_ds_import.h"
 #include "scene/preparation.h"
 #include "scene/qor_universe.h"
+#include "tests/dice.h"
 #include "tests/files/foreign_files.h"
 
 #include <benchmark/benchmark.h>
@@ -48,6 +49,24 @@ Str drawWalls(int count)
     return dxfSection("ENTITIES", pairs);
 }
 
+// Flat lines, which lie all over a plan and cross each other.
+Str drawPlan(int count)
+{
+    Dice dice;
+    const float size = std::sqrt(static_cast<float>(count));
+    DXFPairs pairs;
+    for (int i = 0; i < count; ++i) {
+        const float x = dice.between(0, size), y = dice.between(0, size);
+        pairs.insert(pairs.end(), {{0, "LINE"},
+                                   {8, "Plan"},
+                                   {10, floatToText(x)},
+                                   {20, floatToText(y)},
+                                   {11, floatToText(x + dice.between(-2, 2))},
+                                   {21, floatToText(y + dice.between(-2, 2))}});
+    }
+    return dxfSection("ENTITIES", pairs);
+}
+
 Str drawLayers(int count)
 {
     DXFPairs pairs;
@@ -88,6 +107,7 @@ void threeSizes(benchmark::internal::Benchmark* benchmark)
 }
 BENCHMARK_CAPTURE(openDrawing, faces, drawFaces)->Apply(threeSizes);
 BENCHMARK_CAPTURE(openDrawing, walls, drawWalls)->Apply(threeSizes);
+BENCHMARK_CAPTURE(openDrawing, plan, drawPlan)->Apply(threeSizes);
 BENCHMARK_CAPTURE(openDrawing, layers, drawLayers)->Apply(threeSizes);
 BENCHMARK_CAPTURE(openDrawing, blocks, drawBlocks)->Apply(threeSizes);
 

@@ -197,27 +197,31 @@ bool showsSomething(const QorUniverse& universe)
 std::unique_ptr<QorUniverse> readDXF(std::string_view drawing, std::string_view name, std::string_view folder,
                                      const DXFImportOptions& options)
 {
-    const auto makeScene = [&](DXFDrawing& records, std::optional<DXFPen> pen) {
+    const auto makeScene = [&](DXFDrawing& records, const DXFImportOptions& wanted,
+                               std::optional<DXFPen> pen) {
         auto universe = std::make_unique<QorUniverse>(folder);
         // One line of a drawing may ask for a million inserts, so here the size of the file is the measure.
         const std::size_t worth = (std::size_t{1} << 29) + 1000 * drawing.size();
         LoadSession session({}, nullptr, std::min(worth, getSpareMemory()));
-        SceneMaker(*universe, options, session, pen).make(records);
+        SceneMaker(*universe, wanted, session, pen).make(records);
         return universe;
     };
     std::optional<DXFDrawing> records = readDXFRecords(drawing, name, DXFEntities::Solid);
     if (!records)
         return nullptr;
-    auto universe = makeScene(*records, {});
+    auto universe = makeScene(*records, options, {});
     if (showsSomething(*universe))
         return universe;
 
     // This is a plan, if anything. How large it is, lines without a width tell.
     records = readDXFRecords(drawing, name, DXFEntities::All);
-    universe = makeScene(*records, DXFPen());
+    DXFImportOptions measuring = options; // how its faces look does not matter
+    measuring.setUnifyNormals(false);
+    measuring.setAutoSmoothing(false);
+    universe = makeScene(*records, measuring, DXFPen());
     if (const QorObject* const plan = universe->firstTopObject()) {
         const float width = plan->computeBox(false).largestExtent() / 1000;
-        universe = makeScene(*records, DXFPen{width, width});
+        universe = makeScene(*records, options, DXFPen{width, width});
         if (showsSomething(*universe))
             return universe;
     }

@@ -286,6 +286,10 @@ void MeshMaker::addPolyfaces(const DXFPolyline& mesh)
 void addShapeFaces(QorShape& shape, const DXFLayerEntities& entities, const DXFShapeOptions& options,
                    LoadSession& session)
 {
+    if (options.pen) { // a large plan is mostly lines, and each becomes a box
+        shape.editVertices().reserve(8 * entities.lines.size());
+        shape.editFaces().reserve(6 * entities.lines.size());
+    }
     MeshMaker maker(shape, options, session);
     maker.addFaces(entities.faces);
     const auto addAll = [&](const auto& list) {

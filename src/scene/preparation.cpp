@@ -34,7 +34,11 @@ class Batch {
 public:
     PictureBatch pictures;
 
-    void add(const QorShape& shape) { shapes_.push_back(&shape); }
+    void add(const QorShape& shape)
+    {
+        const bool isLarge = shape.getFaces().size() > 1000;
+        (isLarge ? largeShapes_ : shapes_).push_back(&shape);
+    }
     void add(const QorMaterial& material)
     {
         pictures.add(material.getSlot(QorMaterial::Texture).picture, true, false);
@@ -47,25 +51,26 @@ public:
     void prepare()
     {
         pictures.load();
-        forEach(shapes_, prepareShape);
-        forEach(materials_,
+        constexpr std::size_t JobSize = 16;
+        forEach(largeShapes_, 1, prepareShape);
+        forEach(shapes_, JobSize, prepareShape);
+        forEach(materials_, JobSize,
                 [](const QorMaterial& material) { material.getDrawnLook(); }); // with its pictures
     }
 
 private:
     template <class T, class Prepare>
-    static void forEach(const std::vector<const T*>& items, Prepare prepare)
+    static void forEach(const std::vector<const T*>& items, std::size_t jobSize, Prepare prepare)
     {
-        constexpr std::size_t JobSize = 16;
-        const std::size_t jobs = (items.size() + JobSize - 1) / JobSize;
+        const std::size_t jobs = (items.size() + jobSize - 1) / jobSize;
         JobQueue::forEach(static_cast<int>(jobs), [&](int job, int) {
-            const std::size_t first = static_cast<std::size_t>(job) * JobSize;
-            for (std::size_t i = first; i < std::min(first + JobSize, items.size()); ++i)
+            const std::size_t first = static_cast<std::size_t>(job) * jobSize;
+            for (std::size_t i = first; i < std::min(first + jobSize, items.size()); ++i)
                 prepare(*items[i]);
         });
     }
 
-    std::vector<const QorShape*> shapes_;
+    std::vector<const QorShape*> shapes_, largeShapes_;
     std::vector<const QorMaterial*> materials_;
 };
 
@@ -157,8 +162,10 @@ void moveMeshIntoPart(QorObject& object)
 void prepareUniverseShapes(QorUniverse& universe)
 {
     normalizeObjectsAndMarkLights(universe);
+    Batch batch;
     for (const QorShape& shape : universe.shapes)
-        prepareShape(shape);
+        batch.add(shape);
+    batch.prepare();
     if (const WorkLighting& lighting = universe.workLighting; lighting.getLights().isEmpty())
         addDefaultDirLight(universe, lighting.getDefaultIntensity());
     universe.animation.refreshAll();

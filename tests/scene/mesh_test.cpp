@@ -50,9 +50,14 @@ TEST(PointCells, WithoutAToleranceOnlyEqualPointsMeet)
     const float nan = std::nanf("");
     const Vect3 points[] = {{0, 1, 2}, {-0.0f, 1, 2}, {1e-30f, 1, 2}, {nan, 1, 2}, {nan, 1, 2}, {0, 1, 2}};
     std::vector<std::uint32_t> places;
-    for (const Vect3& point : points)
+    std::vector<ShapeVertex> vertices;
+    for (const Vect3& point : points) {
         places.push_back(cells.placeOf(point));
+        vertices.push_back({point, {}, {}});
+    }
     EXPECT_THAT(places, ElementsAre(0, 0, 1, 2, 3, 0));
+    EXPECT_EQ(findPlaces(vertices).ofVertex, places);
+    EXPECT_EQ(findPlaces(vertices).count, 4u);
 }
 
 class MeshTest : public SceneTest {

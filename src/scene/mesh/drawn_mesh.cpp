@@ -66,6 +66,7 @@ public:
 
     void build()
     {
+        faces_.reserve(shape_.getFaces().size());
         for (std::uint32_t face = 0; face < shape_.getFaces().size(); ++face)
             addFace(face);
         joinFlatFaces(faces_, corners_);

@@ -282,6 +282,8 @@ private:
     // An edge can only go with all that continue it, up to where the mesh ends or the line closes.
     bool removeLine(const Side& first)
     {
+        if (!canBeOnLine(startOf(first)) || !canBeOnLine(endOf(first)))
+            return false;
         const std::optional<Side> opposite = findOpposite(first);
         if (!opposite)
             return false;
@@ -301,11 +303,18 @@ private:
         return line_.size() > 2 && endOf(last.left) == startOf(first.left);
     }
 
+    // Where a line ends, two faces meet, and four on its way.
+    bool canBeOnLine(std::uint32_t place) const
+    {
+        const std::uint32_t users = countUsers(place);
+        return users == 2 || users == 4;
+    }
+
     // Takes the edges that follow one, up to the end of the line.
     bool walk(Edge edge)
     {
         while (countUsers(endOf(edge.left)) != 2) {
-            if (countUsers(endOf(edge.left)) != 4)
+            if (!canBeOnLine(endOf(edge.left)))
                 return false;
             const std::optional<Side> left = findOpposite(follow(edge.left, 1)),
                                       right = findOpposite(follow(edge.right, 3));
@@ -359,8 +368,9 @@ private:
 void joinFlatFaces(std::vector<DrawnFace>& faces, const DrawnCorners& corners)
 {
     FaceJoiner joiner(faces, corners);
-    joiner.joinTriangles();
-    if (std::any_of(faces.begin(), faces.end(), [](const DrawnFace& face) { return !face.isTriangle(); }))
+    if (std::ranges::any_of(faces, &DrawnFace::isTriangle))
+        joiner.joinTriangles();
+    if (!std::ranges::all_of(faces, &DrawnFace::isTriangle))
         joiner.joinStrips();
 }
 

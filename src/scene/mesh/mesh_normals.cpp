@@ -1,6 +1,6 @@
 #include "scene/mesh/mesh_normals.h"
 
-#include <algorithm>
+#include "scene/mesh/point_cells.h"
 
 namespace qorin {
 
@@ -38,25 +38,43 @@ bool takeGivenNormals(const QorShape& shape, const ShapeFace& face, CornerNormal
     return true;
 }
 
-bool hasCornerAt(const QorShape& shape, const ShapeFace& face, const Vect3& point)
+// All that its neighbours ask of a face. Some have hundreds of them, and these lie far apart.
+struct Neighbour {
+    std::array<std::uint32_t, ShapeFace::MostVertices> places;
+    Vect3 normal;
+
+    bool hasCornerAt(std::uint32_t place) const
+    {
+        const auto& [a, b, c, d] = places;
+        return (a == place) | (b == place) | (c == place) | (d == place);
+    }
+};
+
+std::vector<Neighbour> findNeighbours(const QorShape& shape, const std::vector<Vect3>& faceNormals)
 {
-    const auto corners = face.corners();
-    return std::any_of(corners.begin(), corners.end(),
-                       [&](std::uint32_t vertex) { return shape.getVertices()[vertex].position == point; });
+    const VertexPlaces places = findPlaces(shape.getVertices());
+    std::vector<Neighbour> neighbours(faceNormals.size());
+    for (std::size_t i = 0; i < neighbours.size(); ++i) {
+        Neighbour& neighbour = neighbours[i];
+        neighbour.normal = faceNormals[i];
+        neighbour.places.fill(static_cast<std::uint32_t>(places.count)); // there is nobody
+        const ShapeFace& face = shape.getFaces()[i];
+        for (std::size_t corner = 0; corner < face.count; ++corner)
+            neighbour.places[corner] = places.ofVertex[face.vertices[corner]];
+    }
+    return neighbours;
 }
 
-CornerNormals smoothedNormals(const QorShape& shape, const ShapeFace& face, const Vect3& own,
-                              const std::vector<Vect3>& faceNormals)
+CornerNormals smoothedNormals(const ShapeFace& face, const Neighbour& own, const std::vector<Neighbour>& all)
 {
     CornerNormals normals;
-    normals.fill(own);
-    for (std::size_t corner = 0; corner < face.count; ++corner) {
-        const Vect3& point = shape.getVertices()[face.vertices[corner]].position;
-        for (const std::uint32_t neighbour : face.neighbours)
-            if (hasCornerAt(shape, shape.getFaces()[neighbour], point))
-                normals[corner] += faceNormals[neighbour];
+    normals.fill(own.normal);
+    for (const std::uint32_t neighbour : face.neighbours)
+        for (std::size_t corner = 0; corner < face.count; ++corner)
+            if (all[neighbour].hasCornerAt(own.places[corner]))
+                normals[corner] += all[neighbour].normal;
+    for (std::size_t corner = 0; corner < face.count; ++corner)
         normals[corner] = normalised(normals[corner]);
-    }
     return normals;
 }
 
@@ -91,13 +109,14 @@ std::vector<CornerNormals> cornerNormals(const QorShape& shape, const std::vecto
 {
     if (!shape.hasSmoothing())
         return {};
+    const std::vector<Neighbour> neighbours = findNeighbours(shape, faceNormals);
     std::vector<CornerNormals> normals(shape.getFaces().size());
     for (std::size_t i = 0; i < normals.size(); ++i) {
         const ShapeFace& face = shape.getFaces()[i];
         if (face.neighbours.empty())
             normals[i].fill(faceNormals[i]);
         else if (!takeGivenNormals(shape, face, normals[i]))
-            normals[i] = smoothedNormals(shape, face, faceNormals[i], faceNormals);
+            normals[i] = smoothedNormals(face, neighbours[i], neighbours);
     }
     return normals;
 }

@@ -26,6 +26,49 @@ bool areNear(const Vect3& a, const Vect3& b, double tolerance)
     return x * x + y * y + z * z <= tolerance * tolerance;
 }
 
+// Equal points need no cells. A large mesh would mostly wait for the table to come from memory, so each slot
+// is called for some vertices before its turn.
+VertexPlaces findEqualPlaces(const std::vector<ShapeVertex>& vertices)
+{
+    constexpr std::size_t Ahead = 16;
+    std::vector<std::size_t> hashes;
+    hashes.reserve(vertices.size() + Ahead);
+    for (const ShapeVertex& vertex : vertices)
+        hashes.push_back(hashOf(vertex.position.x, vertex.position.y, vertex.position.z));
+    hashes.resize(vertices.size() + Ahead);
+
+    constexpr std::uint32_t None = 0xFFFFFFFF;
+    struct Slot {
+        std::uint32_t hash = 0, vertex = None; // the first one at its place
+    };
+    std::vector<Slot> slots(std::bit_ceil(2 * vertices.size() + 1)); // at least half of them stay empty
+    const std::size_t mask = slots.size() - 1;
+
+    VertexPlaces places;
+    places.ofVertex.reserve(vertices.size());
+    const auto addPlace = [&] { places.ofVertex.push_back(static_cast<std::uint32_t>(places.count++)); };
+    for (std::uint32_t i = 0; i < vertices.size(); ++i) {
+        __builtin_prefetch(&slots[hashes[i + Ahead] & mask], 1);
+        const Vect3& point = vertices[i].position;
+        if (!isFinite(point)) {
+            addPlace();
+            continue;
+        }
+        const auto hash = static_cast<std::uint32_t>(hashes[i] >> 32);
+        std::size_t at = hashes[i] & mask;
+        while (slots[at].vertex != None &&
+               (slots[at].hash != hash || vertices[slots[at].vertex].position != point))
+            at = (at + 1) & mask;
+        if (slots[at].vertex != None) {
+            places.ofVertex.push_back(places.ofVertex[slots[at].vertex]);
+        } else {
+            slots[at] = {hash, i};
+            addPlace();
+        }
+    }
+    return places;
+}
+
 } // namespace
 
 PointCells::PointCells(double tolerance) : tolerance_(tolerance), cellSize_(4 * tolerance), slots_(64, None)
@@ -95,6 +138,8 @@ void PointCells::widenTable()
 
 VertexPlaces findPlaces(const std::vector<ShapeVertex>& vertices, double tolerance)
 {
+    if (tolerance == 0)
+        return findEqualPlaces(vertices);
     PointCells cells(tolerance);
     VertexPlaces places;
     places.ofVertex.reserve(vertices.size());

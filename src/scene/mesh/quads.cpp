@@ -88,6 +88,8 @@ bool isBent(const QorShape& shape, const ShapeFace& face)
 
 void mergeTriangles(QorShape& shape)
 {
+    if (std::ranges::count(shape.getFaces(), 3, &ShapeFace::count) < 2)
+        return;
     std::vector<ShapeFace>& faces = shape.editFaces();
     const std::vector<Vect3> normals = faceNormals(shape);
     const MeshEdges edges(shape);
