@@ -261,7 +261,7 @@ void saveWall(benchmark::State& state, bool hasNames)
 
 void wallSizes(benchmark::internal::Benchmark* benchmark)
 {
-    benchmark->ArgName("products")->Arg(50)->Arg(500)->Arg(5000)->Unit(benchmark::kMillisecond);
+    benchmark->ArgName("products")->Arg(100)->Arg(1000)->Arg(10'000)->Unit(benchmark::kMillisecond);
 }
 BENCHMARK(buildWall)->Apply(wallSizes);
 BENCHMARK(addToWall)->Apply(wallSizes)->Iterations(1);
