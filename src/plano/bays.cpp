@@ -76,7 +76,7 @@ void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& 
         removeSchematicBox(*before);
     }
     const Box3 front = column.getBox();
-    QorObject& plate = makeSchematicBox(*product.getUniverse(),
+    QorObject& plate = makeSchematicBox(*column.getUniverse(),
                                         labelFor(front.size().y, text, style.fontName, style.fontSize));
     plate.setUserData("type=label,look=" + toPropertyValue(key));
     column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});

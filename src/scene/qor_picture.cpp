@@ -182,6 +182,7 @@ QorPicture::~QorPicture()
     setPlayer(nullptr);
     abandonDownload();
     stopAwaitingRoom();
+    keepText({});
 }
 
 QorPicture& QorPicture::operator=(const QorPicture& other)
@@ -216,17 +217,25 @@ void QorPicture::setFileName(std::string_view name)
 {
     if (!store(fileName_, name))
         return;
-    text_.reset();
+    keepText({});
     beginAnew();
 }
 
 void QorPicture::setText(const std::optional<PictureText>& text)
 {
-    if (!store(text_, text))
+    if (!keepText(text))
         return;
     if (text_)
         fileName_.clear();
     beginAnew();
+}
+
+bool QorPicture::keepText(const std::optional<PictureText>& text)
+{
+    texts_ -= text_ ? 1 : 0;
+    const bool isOther = store(text_, text);
+    texts_ += text_ ? 1 : 0;
+    return isOther;
 }
 
 void QorPicture::beginAnew()
@@ -346,8 +355,7 @@ Str QorPicture::takePendingPlace() { return takePending() ? findPlace() : Str();
 QorPicture::Content QorPicture::draw() const
 try {
     constexpr float Most = 640 * 480, ForAll = 16e6f, Least = 300;
-    const auto others = std::bit_ceil(getUniverse() ? getUniverse()->pictures.count() : 1);
-    const float pixels = std::min(Most, ForAll / static_cast<float>(others));
+    const float pixels = std::min(Most, ForAll / static_cast<float>(std::bit_ceil(texts_)));
     Content content;
     if (pixels >= Least) // else nobody could read it
         content.mips = drawText(*text_, pixels);

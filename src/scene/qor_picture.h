@@ -125,6 +125,7 @@ protected:
     void cameFrom(const QorUniverse& source) override;
 
 private:
+    bool keepText(const std::optional<PictureText>& text);
     void beginAnew();
     bool takePending();
     Str takePendingPlace();
@@ -143,6 +144,7 @@ private:
 
     Str fileName_;
     std::optional<PictureText> text_;
+    static inline std::size_t texts_ = 0; // of all pictures, which share the memory
     bool repeatVideo_ = true;
     VideoData videoData_;
     bool isVideoNew_ = false; // nobody has tried to play it yet

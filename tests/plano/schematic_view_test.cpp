@@ -167,6 +167,23 @@ TEST_F(SchematicViewTest, NamesProductsOnce)
     EXPECT_FALSE(hasLabel(model));
 }
 
+// A product out of a file stands in a model of its own, which no undo takes back.
+TEST_F(SchematicViewTest, PutsNoLabelsIntoOtherModels)
+{
+    const auto model = std::make_shared<QorUniverse>();
+    QorObject& product = model->objects.add("Tea");
+    product.createSO(&buildBoxObject(*model, {50, 80, 120}, "mesh"));
+    product.setUserData("type=product,name=Tea");
+    universe.multiverse.add(model, "tea.qmo", 1);
+    const SO& item = put(shelf(addBay(), 1), 200, makeProductColumn(product, universe, {}));
+    const std::size_t objects = model->objects.count();
+    style.isOn = true;
+    style.products = SchematicStyle::Labelled;
+    update();
+    EXPECT_TRUE(isLabel(*item.getObject()->getSOs().getLast()->getObject()));
+    EXPECT_EQ(model->objects.count(), objects);
+}
+
 TEST_F(SchematicViewTest, NamesBays)
 {
     BayDesign named;

@@ -154,7 +154,7 @@ TEST_F(PictureNode, DrawsItsTextOnceForAllWhoShowIt)
     EXPECT_FALSE(draw(other));
 
     for (int i = 0; i < 1000; ++i)
-        universe_.pictures.add({});
+        universe_.pictures.add({}).setText(tea);
     EXPECT_EQ(draw(tea)->getSize(), (PictureSize{177, 88}));
     node_.setText(tea);
     node_.setFileName("wood.png");
