@@ -40,10 +40,19 @@ WorkSOs findOverhanging(const QorObject& planogram)
 
 } // namespace
 
-Overhang::Overhang(const QorObject& planogram, Footings footings) : kind_(footings)
+bool reachesOver(SO& product)
 {
-    const WorkSOs products = findOverhanging(planogram);
-    footings_ = findFootings(planogram, products);
+    SO* lowest = &product;
+    while (lowest->getHookParent() && holdsProducts(*lowest->getHookParent()->getObject()))
+        lowest = lowest->getHookParent();
+    return passesShelf(*lowest);
+}
+
+Overhang::Overhang(const QorObject& planogram, Footings footings, PartsUntil known) : kind_(footings)
+{
+    WorkSOs products = findOverhanging(planogram);
+    std::erase_if(products, [&](const SO* product) { return !known.include(*product); });
+    footings_ = findFootings(planogram, products, known);
     if (footings != Footings::Kept)
         std::erase_if(footings_, [](const auto& entry) { return !isCarried(*entry.first, entry.second); });
     growths_ = growthsOf(products);
@@ -102,12 +111,13 @@ bool Overhang::findRoom(QorObject& planogram, SO& product) const
     });
 }
 
-Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, const WorkSOs& products)
+Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, const WorkSOs& products,
+                                                  PartsUntil known)
 {
     WorkSOs carriers;
     if (!products.empty())
         for (SO& part : planogram.getSOs())
-            if (part.getObject() && isShelf(*part.getObject()))
+            if (part.getObject() && isShelf(*part.getObject()) && known.include(part))
                 carriers.push_back(&part);
     FootingByProduct footings;
     for (SO* const product : products) {

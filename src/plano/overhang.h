@@ -14,10 +14,14 @@ namespace qorin {
 // where some find none on their shelves: they may go to others, which takes longer.
 enum class Footings { Kept, Lost, ChosenAnew };
 
+// Whether a product reaches over an end of what it stands or hangs on, or one of its pile does.
+bool reachesOver(SO& product);
+
 // Before a change.
 class Overhang {
 public:
-    explicit Overhang(const QorObject& planogram, Footings footings = Footings::Kept);
+    explicit Overhang(const QorObject& planogram, Footings footings = Footings::Kept,
+                      PartsUntil known = PartsUntil::theEnd());
 
     // Afterwards. False when somebody has no room.
     bool settle(QorObject& planogram) const;
@@ -26,7 +30,8 @@ private:
     // The shelves that a product touches, as they are seen from there.
     using Footing = std::map<const SO*, Box3>;
     using FootingByProduct = std::map<const SO*, Footing>;
-    static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products);
+    static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products,
+                                         PartsUntil known = PartsUntil::theEnd());
     static bool isCarried(const SO& product, const Footing& footing);
     static bool isSame(const Footing& now, const Footing& before);
     bool findRoom(QorObject& planogram, SO& product) const;

@@ -104,6 +104,15 @@ WorkSOs withHookedItems(SO& parent)
     return items;
 }
 
+WorkSOs PartsUntil::takeOthers(QorObject& planogram) const
+{
+    WorkSOs others;
+    const List<SO>& parts = planogram.getSOs();
+    for (SO* part = parts.getLast(); part && !include(*part); part = parts.previous(*part))
+        others.push_back(part);
+    return others;
+}
+
 bool isInHand(const SO& instance)
 {
     const SO* holder = &instance;
