@@ -148,19 +148,19 @@ Vect3 placeInRow(const SO& bay, const Box3& box, float end)
     return {0, end + place.y - box.min.y, place.z};
 }
 
-// Products on the next bay may reach so far.
-bool isNearProducts(const SO& bay, const Box3& box)
+bool hasProductsIn(const QorObject& planogram, const Box3& box)
 {
-    bool isNear = false;
-    bay.getHolder().visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> group) {
-        isNear = isNear || (around.overlaps(box, -TouchTolerance) &&
-                            std::ranges::any_of(group, [&](const PlacedInstance& other) {
-                                const Box3 own = other.object->getBox().transformed(other.matrix);
-                                return own.overlaps(box, -TouchTolerance) && holdsProducts(*other.object) &&
-                                       (own.overlaps(box, TouchTolerance) || reachesOver(*other.instance));
-                            }));
+    bool hasSome = false;
+    planogram.visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> group) {
+        hasSome =
+            hasSome ||
+            (around.overlaps(box, TouchTolerance) &&
+             std::ranges::any_of(group, [&](const PlacedInstance& other) {
+                 return other.object->getBox().transformed(other.matrix).overlaps(box, TouchTolerance) &&
+                        holdsProducts(*other.object);
+             }));
     });
-    return isNear;
+    return hasSome;
 }
 
 void updateTesterHook(QorObject& stub, float frontMargin)
@@ -220,9 +220,10 @@ void lineUpBays(QorObject& planogram, const Clashes& before, const SO* inHand)
     }
 }
 
-bool joinRow(SO& bay)
+bool joinRow(SO& bay, PartsUntil before)
 {
-    WorkSOs others = baysOf(bay.getHolder());
+    const QorObject& planogram = bay.getHolder();
+    WorkSOs others = baysOf(planogram);
     if (others.back() != &bay || standsFree(bay) || bay.getOrientation() != Vect3())
         return false;
     others.pop_back();
@@ -243,7 +244,7 @@ bool joinRow(SO& bay)
     const Vect3 place = placeInRow(bay, box, end), way = place - bay.getPosition();
     box = {box.min + way, box.max + way};
     if (std::ranges::any_of(free, [&](const Box3& other) { return other.overlaps(box, TouchTolerance); }) ||
-        isNearProducts(bay, box))
+        hasProductsIn(planogram, box) || !Overhang::allowsShelvesAt(box, planogram, before))
         return false;
     const SO::Thaw thaw(bay);
     bay.setPosition(place);

@@ -20,33 +20,33 @@ bool passesShelf(SO& product)
     const ElementKind kind = shelf ? kindOf(*shelf->getObject()) : ElementKind::Other;
     if (kind != ElementKind::Shelf && kind != ElementKind::Bay)
         return false;
+    const auto passes = [](const Box3& box, const Box3& board) {
+        return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+    };
+    // Nearly all are like this, and there may be a hundred thousand.
+    if (shelf->getMatrix().linear == Mat3() && !product.latestUser())
+        return passes(product.getBox(), shelf->getBox());
     const Mat4 toShelf = inverse(shelf->getMatrix());
     const Box3& board = shelf->getObject()->getBox();
     const WorkSOs pile = withHookedItems(product);
     return std::any_of(pile.begin(), pile.end(), [&](const SO* item) {
         if (!item->getObject())
             return false;
-        const Box3 box = item->getObject()->getBox().transformed(item->getMatrix() * toShelf);
-        return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+        return passes(item->getObject()->getBox().transformed(item->getMatrix() * toShelf), board);
     });
 }
 
-WorkSOs findOverhanging(const QorObject& planogram)
+WorkSOs findOverhanging(const QorObject& planogram) { return productColumnsOf(planogram, passesShelf); }
+
+Box3 boxOfPile(SO& lowest)
 {
-    WorkSOs products = productColumnsOf(planogram);
-    std::erase_if(products, [](SO* product) { return !passesShelf(*product); });
-    return products;
+    Box3 pile;
+    for (const SO* const item : withHookedItems(lowest))
+        pile.merge(item->getBox());
+    return pile;
 }
 
 } // namespace
-
-bool reachesOver(SO& product)
-{
-    SO* lowest = &product;
-    while (lowest->getHookParent() && holdsProducts(*lowest->getHookParent()->getObject()))
-        lowest = lowest->getHookParent();
-    return passesShelf(*lowest);
-}
 
 Overhang::Overhang(const QorObject& planogram, Footings footings, PartsUntil known) : kind_(footings)
 {
@@ -87,6 +87,15 @@ bool Overhang::settle(QorObject& planogram) const
     });
 }
 
+bool Overhang::allowsShelvesAt(const Box3& place, const QorObject& planogram, PartsUntil known)
+{
+    const WorkSOs products = findOverhanging(planogram);
+    const FootingByProduct footings = findFootings(planogram, products, known);
+    return std::ranges::all_of(products, [&](SO* product) {
+        return footings.contains(product) && !place.overlaps(boxOfPile(*product), -TouchTolerance);
+    });
+}
+
 // Along its own shelf or, where that is full, on another one of its bay.
 bool Overhang::findRoom(QorObject& planogram, SO& product) const
 {
@@ -121,9 +130,7 @@ Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, co
                 carriers.push_back(&part);
     FootingByProduct footings;
     for (SO* const product : products) {
-        Box3 pile;
-        for (const SO* const item : withHookedItems(*product))
-            pile.merge(item->getBox());
+        const Box3 pile = boxOfPile(*product);
         const Mat4 toProduct = inverse(product->getMatrix());
         for (const SO* const carrier : carriers)
             if (carrier->getBox().overlaps(pile, -TouchTolerance))

@@ -14,9 +14,6 @@ namespace qorin {
 // where some find none on their shelves: they may go to others, which takes longer.
 enum class Footings { Kept, Lost, ChosenAnew };
 
-// Whether a product reaches over an end of what it stands or hangs on, or one of its pile does.
-bool reachesOver(SO& product);
-
 // Before a change.
 class Overhang {
 public:
@@ -25,6 +22,9 @@ public:
 
     // Afterwards. False when somebody has no room.
     bool settle(QorObject& planogram) const;
+
+    // Whether all would stay where they are when shelves come to a place, and nobody else moves.
+    static bool allowsShelvesAt(const Box3& place, const QorObject& planogram, PartsUntil known);
 
 private:
     // The shelves that a product touches, as they are seen from there.

@@ -226,7 +226,7 @@ public:
     {
         if (SO* const bay = findOnlyOne()) {
             places.note({bay});
-            if (joinRow(*bay))
+            if (joinRow(*bay, before_))
                 return true;
         }
         return BayRule(*planogram_, nullptr, Footings::Kept, before_).settle(places, mayMove);

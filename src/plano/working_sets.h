@@ -49,8 +49,8 @@ private:
 // What is selected is in the user's hand, with all that hangs on it.
 bool isInHand(const SO& instance);
 
-// The product columns of a planogram, from left to right.
-WorkSOs productColumnsOf(const QorObject& planogram);
+// The product columns of a planogram, from left to right. Some of them cost less to sort than all.
+WorkSOs productColumnsOf(const QorObject& planogram, bool (*isWanted)(SO& column) = nullptr);
 
 // A bay with its shelves, base and sides, in the scene or in a frame to which a matrix leads from there.
 Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});
