@@ -200,6 +200,15 @@ void addToWall(benchmark::State& state)
             wall.addProduct();
 }
 
+// Each of a shop should cost what the first ones do.
+void addBays(benchmark::State& state)
+{
+    addThousandElements(
+        state,
+        [](BenchmarkHost& host) { host.run("Player SetPlanoEnabled 1"), host.run("Plano NewProject"); },
+        [](BenchmarkHost& host, int) { host.run("Plano AddBay"); });
+}
+
 void turnInWall(benchmark::State& state)
 {
     changeWall(state, [](BenchmarkHost& host) { host.run("Plano RotateProductLeft"); });
@@ -265,6 +274,7 @@ void wallSizes(benchmark::internal::Benchmark* benchmark)
 }
 BENCHMARK(buildWall)->Apply(wallSizes);
 BENCHMARK(addToWall)->Apply(wallSizes)->Iterations(1);
+BENCHMARK(addBays)->ArgName("behind")->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(turnInWall)->Apply(wallSizes);
 BENCHMARK(turnAndTakeBack)->Apply(wallSizes);
 BENCHMARK(seeTakenBack)->Apply(wallSizes);

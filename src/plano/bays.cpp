@@ -5,6 +5,7 @@
 #include "plano/elements.h"
 #include "plano/mounting.h"
 #include "plano/outlook.h"
+#include "plano/overhang.h"
 #include "plano/schematic_box.h"
 #include "plano/shelf_geometry.h"
 #include "plano/working_sets.h"
@@ -140,6 +141,28 @@ float standBehind(SO& bay, const std::vector<StandingBay>& others, const Clashes
     return way;
 }
 
+// In a row that goes as far as `end`.
+Vect3 placeInRow(const SO& bay, const Box3& box, float end)
+{
+    const Vect3 place = bay.getPosition();
+    return {0, end + place.y - box.min.y, place.z};
+}
+
+bool hasProductsIn(const QorObject& planogram, const Box3& box)
+{
+    bool hasSome = false;
+    planogram.visitInstanceGroups([&](const Box3& around, std::span<const PlacedInstance> group) {
+        hasSome =
+            hasSome ||
+            (around.overlaps(box, TouchTolerance) &&
+             std::ranges::any_of(group, [&](const PlacedInstance& other) {
+                 return other.object->getBox().transformed(other.matrix).overlaps(box, TouchTolerance) &&
+                        holdsProducts(*other.object);
+             }));
+    });
+    return hasSome;
+}
+
 void updateTesterHook(QorObject& stub, float frontMargin)
 {
     const Box3& box = stub.getBox();
@@ -190,12 +213,42 @@ void lineUpBays(QorObject& planogram, const Clashes& before, const SO* inHand)
         } else {
             bay->setOrientation({});
             const Box3 box = computeBayBox(*bay); // a shelf may reach over one side
-            const Vect3 place = bay->getPosition();
-            bay->setPosition({0, end + place.y - box.min.y, place.z});
+            bay->setPosition(placeInRow(*bay, box, end));
             end += standBehind(*bay, free, before) + box.size().y;
             row.push_back(bay);
         }
     }
+}
+
+bool joinRow(SO& bay, PartsUntil before)
+{
+    const QorObject& planogram = bay.getHolder();
+    WorkSOs others = baysOf(planogram);
+    if (others.back() != &bay || standsFree(bay) || bay.getOrientation() != Vect3())
+        return false;
+    others.pop_back();
+    std::vector<Box3> free;
+    float end = 0;
+    for (const SO* const other : others) {
+        const Box3 box = computeBayBox(*other);
+        if (standsFree(*other)) {
+            free.push_back(box);
+            continue;
+        }
+        if (other->getOrientation() != Vect3() ||
+            !vectorsNear(other->getPosition(), placeInRow(*other, box, end), SamePlace))
+            return false;
+        end += box.size().y;
+    }
+    Box3 box = computeBayBox(bay);
+    const Vect3 place = placeInRow(bay, box, end), way = place - bay.getPosition();
+    box = {box.min + way, box.max + way};
+    if (std::ranges::any_of(free, [&](const Box3& other) { return other.overlaps(box, TouchTolerance); }) ||
+        hasProductsIn(planogram, box) || !Overhang::allowsShelvesAt(box, planogram, before))
+        return false;
+    const SO::Thaw thaw(bay);
+    bay.setPosition(place);
+    return true;
 }
 
 void fillColumn(QorObject& column)

@@ -19,6 +19,10 @@ Str getBayName(const SO& bay, int number);
 // before it, free or not. What stood in each other before may do so.
 void lineUpBays(QorObject& planogram, const Clashes& before = {}, const SO* inHand = nullptr);
 
+// Puts a new and empty bay at the end of the row, as `lineUpBays` does. False, and nothing has changed, when
+// that takes a closer look at others, who may have to move. `before` are those.
+bool joinRow(SO& bay, PartsUntil before);
+
 // Puts as many products into a column as have room behind each other where it stands. Its label goes when
 // that changes anything, and comes again with the next update.
 void fillColumn(QorObject& column);

@@ -107,6 +107,9 @@ StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(stand
         if (item->getHookParent() == bay)
             onPegs.add(*item);
     }
+    around = box;
+    around.merge(products.around);
+    around.merge(boards.around);
 }
 
 Clashes findClashes(const StandingBay& bay, const StandingBay& other)
@@ -120,15 +123,21 @@ Clashes findClashes(const StandingBay& bay, const StandingBay& other)
     return clashes;
 }
 
-Clashes findBaysInEachOther(const QorObject& planogram)
+Clashes findBaysInEachOther(const QorObject& planogram, PartsUntil known)
 {
     std::vector<StandingBay> bays;
+    for (SO* const bay : baysOf(planogram))
+        if (known.include(*bay))
+            bays.emplace_back(*bay);
+    std::ranges::sort(bays, {}, [](const StandingBay& bay) { return bay.around.min.y; });
     Clashes clashes;
-    for (SO* const instance : baysOf(planogram)) {
-        const StandingBay bay(*instance);
-        for (const StandingBay& other : bays)
-            clashes.merge(findClashes(bay, other));
-        bays.push_back(bay);
+    std::vector<const StandingBay*> besides; // those that reach as far to the right as the next one begins
+    for (const StandingBay& bay : bays) {
+        std::erase_if(besides,
+                      [&](const StandingBay* other) { return other->around.max.y < bay.around.min.y; });
+        for (const StandingBay* const other : besides)
+            clashes.merge(findClashes(bay, *other));
+        besides.push_back(&bay);
     }
     return clashes;
 }

@@ -2,16 +2,13 @@
 // stay: as deep as before, and no deeper.
 #pragma once
 
-#include "core/box3.h"
+#include "plano/working_sets.h"
 
 #include <map>
 #include <utility>
 #include <vector>
 
 namespace qorin {
-
-class QorObject;
-class SO;
 
 using Clashes = std::map<std::pair<const SO*, const SO*>, float>; // how deep
 
@@ -40,9 +37,10 @@ struct StandingBay {
     Box3 box; // without the products
     Group products, boards;
     Group onPegs; // of the products: they reach into no board, as tall ones on shelves may
+    Box3 around;  // of all these
 };
 
 Clashes findClashes(const StandingBay& bay, const StandingBay& other);
-Clashes findBaysInEachOther(const QorObject& planogram);
+Clashes findBaysInEachOther(const QorObject& planogram, PartsUntil known = PartsUntil::theEnd());
 
 } // namespace qorin

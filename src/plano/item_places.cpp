@@ -3,6 +3,7 @@
 #include "plano/bays.h"
 #include "plano/elements.h"
 #include "plano/mounting.h"
+#include "plano/outlook.h"
 
 #include <utility>
 
@@ -12,8 +13,8 @@ namespace {
 
 bool areNear(const Mat4& a, const Mat4& b)
 {
-    constexpr float Tolerance = 0.01f, AxisTolerance = 1e-5f;
-    return vectorsNear(a.origin, b.origin, Tolerance) && vectorsNear(a.linear.x, b.linear.x, AxisTolerance) &&
+    constexpr float AxisTolerance = 1e-5f;
+    return vectorsNear(a.origin, b.origin, SamePlace) && vectorsNear(a.linear.x, b.linear.x, AxisTolerance) &&
            vectorsNear(a.linear.y, b.linear.y, AxisTolerance) &&
            vectorsNear(a.linear.z, b.linear.z, AxisTolerance);
 }

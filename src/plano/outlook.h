@@ -7,6 +7,8 @@ namespace qorin {
 
 // Things that touch, or share less than this, leave each other alone.
 constexpr float TouchTolerance = 0.25f;
+// Who is so near to a place stands there: nobody could see a difference.
+constexpr float SamePlace = 0.01f;
 
 class Outlook {
 public:

@@ -20,30 +20,39 @@ bool passesShelf(SO& product)
     const ElementKind kind = shelf ? kindOf(*shelf->getObject()) : ElementKind::Other;
     if (kind != ElementKind::Shelf && kind != ElementKind::Bay)
         return false;
+    const auto passes = [](const Box3& box, const Box3& board) {
+        return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+    };
+    // Nearly all are like this, and there may be a hundred thousand.
+    if (shelf->getMatrix().linear == Mat3() && !product.latestUser())
+        return passes(product.getBox(), shelf->getBox());
     const Mat4 toShelf = inverse(shelf->getMatrix());
     const Box3& board = shelf->getObject()->getBox();
     const WorkSOs pile = withHookedItems(product);
     return std::any_of(pile.begin(), pile.end(), [&](const SO* item) {
         if (!item->getObject())
             return false;
-        const Box3 box = item->getObject()->getBox().transformed(item->getMatrix() * toShelf);
-        return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;
+        return passes(item->getObject()->getBox().transformed(item->getMatrix() * toShelf), board);
     });
 }
 
-WorkSOs findOverhanging(const QorObject& planogram)
+WorkSOs findOverhanging(const QorObject& planogram) { return productColumnsOf(planogram, passesShelf); }
+
+Box3 boxOfPile(SO& lowest)
 {
-    WorkSOs products = productColumnsOf(planogram);
-    std::erase_if(products, [](SO* product) { return !passesShelf(*product); });
-    return products;
+    Box3 pile;
+    for (const SO* const item : withHookedItems(lowest))
+        pile.merge(item->getBox());
+    return pile;
 }
 
 } // namespace
 
-Overhang::Overhang(const QorObject& planogram, Footings footings) : kind_(footings)
+Overhang::Overhang(const QorObject& planogram, Footings footings, PartsUntil known) : kind_(footings)
 {
-    const WorkSOs products = findOverhanging(planogram);
-    footings_ = findFootings(planogram, products);
+    WorkSOs products = findOverhanging(planogram);
+    std::erase_if(products, [&](const SO* product) { return !known.include(*product); });
+    footings_ = findFootings(planogram, products, known);
     if (footings != Footings::Kept)
         std::erase_if(footings_, [](const auto& entry) { return !isCarried(*entry.first, entry.second); });
     growths_ = growthsOf(products);
@@ -78,6 +87,15 @@ bool Overhang::settle(QorObject& planogram) const
     });
 }
 
+bool Overhang::allowsShelvesAt(const Box3& place, const QorObject& planogram, PartsUntil known)
+{
+    const WorkSOs products = findOverhanging(planogram);
+    const FootingByProduct footings = findFootings(planogram, products, known);
+    return std::ranges::all_of(products, [&](SO* product) {
+        return footings.contains(product) && !place.overlaps(boxOfPile(*product), -TouchTolerance);
+    });
+}
+
 // Along its own shelf or, where that is full, on another one of its bay.
 bool Overhang::findRoom(QorObject& planogram, SO& product) const
 {
@@ -102,18 +120,17 @@ bool Overhang::findRoom(QorObject& planogram, SO& product) const
     });
 }
 
-Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, const WorkSOs& products)
+Overhang::FootingByProduct Overhang::findFootings(const QorObject& planogram, const WorkSOs& products,
+                                                  PartsUntil known)
 {
     WorkSOs carriers;
     if (!products.empty())
         for (SO& part : planogram.getSOs())
-            if (part.getObject() && isShelf(*part.getObject()))
+            if (part.getObject() && isShelf(*part.getObject()) && known.include(part))
                 carriers.push_back(&part);
     FootingByProduct footings;
     for (SO* const product : products) {
-        Box3 pile;
-        for (const SO* const item : withHookedItems(*product))
-            pile.merge(item->getBox());
+        const Box3 pile = boxOfPile(*product);
         const Mat4 toProduct = inverse(product->getMatrix());
         for (const SO* const carrier : carriers)
             if (carrier->getBox().overlaps(pile, -TouchTolerance))

@@ -17,16 +17,21 @@ enum class Footings { Kept, Lost, ChosenAnew };
 // Before a change.
 class Overhang {
 public:
-    explicit Overhang(const QorObject& planogram, Footings footings = Footings::Kept);
+    explicit Overhang(const QorObject& planogram, Footings footings = Footings::Kept,
+                      PartsUntil known = PartsUntil::theEnd());
 
     // Afterwards. False when somebody has no room.
     bool settle(QorObject& planogram) const;
+
+    // Whether all would stay where they are when shelves come to a place, and nobody else moves.
+    static bool allowsShelvesAt(const Box3& place, const QorObject& planogram, PartsUntil known);
 
 private:
     // The shelves that a product touches, as they are seen from there.
     using Footing = std::map<const SO*, Box3>;
     using FootingByProduct = std::map<const SO*, Footing>;
-    static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products);
+    static FootingByProduct findFootings(const QorObject& planogram, const WorkSOs& products,
+                                         PartsUntil known = PartsUntil::theEnd());
     static bool isCarried(const SO& product, const Footing& footing);
     static bool isSame(const Footing& now, const Footing& before);
     bool findRoom(QorObject& planogram, SO& product) const;

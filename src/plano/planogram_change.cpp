@@ -14,6 +14,7 @@
 #include <cmath>
 #include <deque>
 #include <unordered_set>
+#include <utility>
 
 namespace qorin {
 
@@ -185,11 +186,12 @@ private:
 
 class PlanogramChange::BayRule final : public Rule {
 public:
-    explicit BayRule(QorObject& planogram, SO* inHand = nullptr, Footings footings = Footings::Kept)
+    explicit BayRule(QorObject& planogram, SO* inHand = nullptr, Footings footings = Footings::Kept,
+                     PartsUntil known = PartsUntil::theEnd())
         : planogram_(&planogram),
           inHand_(inHand),
-          inEachOther_(findBaysInEachOther(planogram)),
-          overhang_(planogram, footings)
+          inEachOther_(findBaysInEachOther(planogram, known)),
+          overhang_(planogram, footings, known)
     {
     }
 
@@ -214,6 +216,38 @@ private:
     const NodeWatch<SO> inHand_;
     const Clashes inEachOther_;
     const Overhang overhang_;
+};
+
+class PlanogramChange::NewBayRule final : public Rule {
+public:
+    explicit NewBayRule(QorObject& planogram) : planogram_(&planogram) {}
+
+    bool settle(ItemPlaces& places, Who mayMove) override
+    {
+        if (SO* const bay = findOnlyOne()) {
+            places.note({bay});
+            if (joinRow(*bay, before_))
+                return true;
+        }
+        return BayRule(*planogram_, nullptr, Footings::Kept, before_).settle(places, mayMove);
+    }
+
+private:
+    // Null also when it has come with products.
+    SO* findOnlyOne() const
+    {
+        SO* found = nullptr;
+        for (SO* const part : before_.takeOthers(*planogram_)) {
+            const ElementKind kind = part->getObject() ? kindOf(*part->getObject()) : ElementKind::Other;
+            if (kind == ElementKind::Column || kind == ElementKind::Tester ||
+                (kind == ElementKind::Bay && std::exchange(found, part)))
+                return nullptr;
+        }
+        return found;
+    }
+
+    const NodeWatch<QorObject> planogram_;
+    const PartsUntil before_ = PartsUntil::now();
 };
 
 class PlanogramChange::ShelfRule final : public Rule {
@@ -289,6 +323,8 @@ private:
 
 std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(const std::vector<SO*>& parts) const
 {
+    if (parts_.empty() && planogram_ && footings_ == Footings::Kept)
+        return std::make_unique<NewBayRule>(*planogram_);
     if (parts_.empty() && planogram_)
         return std::make_unique<BayRule>(*planogram_, nullptr, footings_);
     const QorObject* const first = parts.empty() ? nullptr : parts.front()->getObject();

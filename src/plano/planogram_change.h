@@ -66,6 +66,7 @@ private:
     class ItemRule;
     class ShelfRule;
     class BayRule;
+    class NewBayRule;
 
     PlanogramChange(QorObject* planogram, const std::vector<SO*>& parts, Footings footings);
     void lookAround();

@@ -104,6 +104,15 @@ WorkSOs withHookedItems(SO& parent)
     return items;
 }
 
+WorkSOs PartsUntil::takeOthers(QorObject& planogram) const
+{
+    WorkSOs others;
+    const List<SO>& parts = planogram.getSOs();
+    for (SO* part = parts.getLast(); part && !include(*part); part = parts.previous(*part))
+        others.push_back(part);
+    return others;
+}
+
 bool isInHand(const SO& instance)
 {
     const SO* holder = &instance;
@@ -112,12 +121,13 @@ bool isInHand(const SO& instance)
     return holder;
 }
 
-WorkSOs productColumnsOf(const QorObject& planogram)
+WorkSOs productColumnsOf(const QorObject& planogram, bool (*isWanted)(SO& column))
 {
     SortedByKey columns;
     for (SO& instance : planogram.getSOs()) {
         QorObject* const object = instance.getObject();
-        if (object && hasType(*object, "ProductColumn") && productInside(*object))
+        if (object && hasType(*object, "ProductColumn") && (!isWanted || isWanted(instance)) &&
+            productInside(*object))
             columns.add(instance, instance.getAbsolutePosition().y);
     }
     return columns.take();

@@ -4,6 +4,8 @@
 
 #include "scene/qor_object.h"
 
+#include <cstdint>
+#include <limits>
 #include <string_view>
 #include <vector>
 
@@ -30,11 +32,25 @@ WorkSOs hookedProductsOf(const SO& parent);
 // Something with all that hangs on it: itself first, and the rest in no order, which costs less than to sort.
 WorkSOs withHookedItems(SO& parent);
 
+// Those that are there from the first to a moment. Who comes later has a higher identity.
+class PartsUntil {
+public:
+    static PartsUntil now() { return PartsUntil(RecordedItem::drawIdentity()); }
+    static PartsUntil theEnd() { return PartsUntil(std::numeric_limits<std::uint64_t>::max()); }
+
+    bool include(const SO& part) const { return part.getIdentity() < end_; }
+    WorkSOs takeOthers(QorObject& planogram) const; // the latest first
+
+private:
+    explicit PartsUntil(std::uint64_t end) : end_(end) {}
+    std::uint64_t end_;
+};
+
 // What is selected is in the user's hand, with all that hangs on it.
 bool isInHand(const SO& instance);
 
-// The product columns of a planogram, from left to right.
-WorkSOs productColumnsOf(const QorObject& planogram);
+// The product columns of a planogram, from left to right. Some of them cost less to sort than all.
+WorkSOs productColumnsOf(const QorObject& planogram, bool (*isWanted)(SO& column) = nullptr);
 
 // A bay with its shelves, base and sides, in the scene or in a frame to which a matrix leads from there.
 Box3 computeBayBox(const SO& bay, const Mat4& toFrame = {});

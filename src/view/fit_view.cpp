@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <optional>
 
 namespace qorin {
 
@@ -28,7 +30,8 @@ public:
           options_(options),
           box_(object.computeBox(options.withLights)),
           diagonal_(box_.size() == Vect3() ? 1 : length(box_.size())),
-          axes_(transposed(cameraEulerToMatrix(camera.getOrientation())))
+          axes_(transposed(cameraEulerToMatrix(camera.getOrientation()))),
+          measure_(object, options.withLights, limit_)
     {
     }
 
@@ -60,11 +63,21 @@ private:
                (options_.isExact ? 1 : 0.99f);
     }
 
-    ScreenExtent measure() const
+    ScreenExtent measure()
+    {
+        // Each search begins where the one before has ended.
+        if (!seen_ || seenFrom_ != camera_.getPosition()) {
+            const FrameView view = makeFrameView(camera_, size_, box_);
+            seen_ = measure_.measure(getPictureTransform(camera_, view), view.isParallel);
+            seenFrom_ = camera_.getPosition();
+        }
+        return *seen_;
+    }
+
+    ScreenExtent measureOutermost() const
     {
         const FrameView view = makeFrameView(camera_, size_, box_);
-        return measureOnScreen(object_, getPictureTransform(camera_, view), view.isParallel,
-                               options_.withLights, limit_);
+        return measure_.measureOutermost(getPictureTransform(camera_, view), view.isParallel);
     }
 
     void findDistance()
@@ -75,11 +88,36 @@ private:
         camera_.setPosition(box_.center() - axes_.z * distance);
         const Vect3 start = camera_.getPosition();
         const Vect2 room = getRoom();
-        float way = 0, step = distance / 2;
-        for (int i = 0; i < Steps; ++i, step /= 2) {
-            camera_.setPosition(start + axes_.z * way);
+        const auto goTo = [&](float way) { camera_.setPosition(start + axes_.z * way); };
+        // Whoever goes less far sees all, and whoever goes farther does not.
+        float allSeen = std::numeric_limits<float>::lowest(), tooFar = distance;
+        const auto lookAtAll = [&](float way) {
+            goTo(way);
             const Vect2 seen = withLeastSize(measure().size(), focalLength / (distance - way));
-            way += room.x > seen.x && room.y > seen.y ? step : -step;
+            (room.x > seen.x && room.y > seen.y ? allSeen : tooFar) = way;
+        };
+        const auto seesOutermost = [&](float way) {
+            goTo(way);
+            const Vect2 seen = measureOutermost().size();
+            const bool isSeen = room.x > seen.x && room.y > seen.y;
+            if (!isSeen)
+                tooFar = way;
+            return isSeen;
+        };
+        lookAtAll(0);
+        // The steps look at few things, and at all others only where they come to an end.
+        for (float last = 0;; lookAtAll(last)) {
+            last = allSeen;
+            float way = 0, next = 0, step = distance / 2;
+            for (int i = 0; i < Steps; ++i, step /= 2) {
+                way = next;
+                const bool isSeen = way <= allSeen || (way < tooFar && seesOutermost(way));
+                if (isSeen)
+                    last = std::max(last, way);
+                next += isSeen ? step : -step;
+            }
+            if (last == allSeen)
+                return goTo(way);
         }
     }
 
@@ -128,6 +166,9 @@ private:
     const float diagonal_; // of a single point, one unit
     const Mat3 axes_;      // of the camera, in the scene: to the right, up, and away from the eye
     const WorkLimit limit_{LongestFit};
+    ScreenMeasure measure_;
+    std::optional<ScreenExtent> seen_; // last
+    Vect3 seenFrom_;
 };
 
 } // namespace

@@ -144,6 +144,18 @@ TEST_F(ShopTest, AFrozenBayThatIsAppendedStandsBehindTheOthers)
     EXPECT_NEAR(planogram.getBox().max.y, 3000, 0.1f);
 }
 
+// A host may have put it there. The new bay comes nowhere near.
+TEST_F(ShopTest, WhoHangsInTheAirFindsRoomWhenABayComes)
+{
+    SO& item = put(shelf(addBay(), 1), 500, 100);
+    item.setPosition(item.getPosition() - Vect3{0, 800, 0});
+    ASSERT_LT(middle(item), 0);
+    PlanogramChange change(planogram);
+    makeBay(planogram, {});
+    EXPECT_TRUE(change.settle());
+    expectSound();
+}
+
 TEST_F(ShopTest, EachBayOfARowCanLeaveIt)
 {
     struct Case {

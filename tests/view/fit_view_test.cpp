@@ -15,8 +15,8 @@ protected:
     ScreenExtent look(bool withLights = false, double time = WorkLimit::AnyTime) const
     {
         const FrameView view = makeFrameView(camera, Size, scene.getBox());
-        return measureOnScreen(scene, getPictureTransform(camera, view), view.isParallel, withLights,
-                               WorkLimit(time));
+        return ScreenMeasure(scene, withLights, WorkLimit(time))
+            .measure(getPictureTransform(camera, view), view.isParallel);
     }
 
     static constexpr PictureSize Size{640, 480};
