@@ -3,6 +3,7 @@
 #include "os/job_queue.h"
 #include "platform/work_limit.h"
 #include "scene/qor_picture.h"
+#include "scene/qor_universe.h"
 
 #include <filesystem>
 #include <vector>
@@ -26,12 +27,25 @@ void PictureBatch::add(QorPicture* picture, bool wantMips, bool wantBumpMips)
 {
     if (!picture)
         return;
+    if (picture->getText())
+        picture->draw(countTexts());
     picture->findFile();
     if (!picture->needsLoad(wantMips, wantBumpMips))
         return;
     Wants& wants = pictures_[picture];
     wants.mips |= wantMips;
     wants.bumpMips |= wantBumpMips;
+}
+
+std::size_t PictureBatch::countTexts()
+{
+    if (texts_)
+        return *texts_;
+    texts_ = 0;
+    for (const QorUniverse* const model : scene_)
+        for (const QorPicture& picture : model->pictures)
+            *texts_ += picture.getText().has_value();
+    return *texts_;
 }
 
 void PictureBatch::load()

@@ -1,14 +1,20 @@
 // The pictures that a frame needs, of one scene or several. They are read and reduced side by side.
 #pragma once
 
+#include <optional>
 #include <unordered_map>
+#include <vector>
 
 namespace qorin {
 
 class QorPicture;
+class QorUniverse;
 
 class PictureBatch {
 public:
+    // With the models inside it, which hold the texts that have to share the room in memory.
+    explicit PictureBatch(std::vector<QorUniverse*> scene = {}) : scene_(std::move(scene)) {}
+
     // Null is no picture. One that is added more than once gets all that is wanted of it.
     void add(QorPicture* picture, bool wantMips, bool wantBumpMips);
 
@@ -19,6 +25,10 @@ public:
     void load();
 
 private:
+    std::size_t countTexts();
+
+    const std::vector<QorUniverse*> scene_;
+    std::optional<std::size_t> texts_; // in there, once somebody has asked
     struct Wants {
         bool mips = false, bumpMips = false;
     };

@@ -32,6 +32,8 @@ QorObject& makeLightMarker(QorUniverse& universe)
 // What a frame needs of the scenes that it shows, and what can be made side by side.
 class Batch {
 public:
+    explicit Batch(std::vector<QorUniverse*> scene) : pictures(std::move(scene)) {}
+
     PictureBatch pictures;
 
     void add(const QorShape& shape)
@@ -162,7 +164,7 @@ void moveMeshIntoPart(QorObject& object)
 void prepareUniverseShapes(QorUniverse& universe)
 {
     normalizeObjectsAndMarkLights(universe);
-    Batch batch;
+    Batch batch({&universe});
     for (const QorShape& shape : universe.shapes)
         batch.add(shape);
     batch.prepare();
@@ -197,8 +199,9 @@ void prepareShape(const QorShape& shape)
 void finishUniverseLoad(QorUniverse& universe)
 {
     QorPicture::takeArrivals();
-    Batch batch;
-    for (QorUniverse* each : universe.withAllInside())
+    const std::vector<QorUniverse*> scene = universe.withAllInside();
+    Batch batch(scene);
+    for (QorUniverse* const each : scene)
         prepareUniverseData(*each, batch);
     batch.prepare();
 }

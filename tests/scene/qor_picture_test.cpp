@@ -3,7 +3,9 @@
 #include "os/memory.h"
 #include "platform/desktop.h"
 #include "platform/picture_files.h"
+#include "scene/multiverse.h"
 #include "scene/picture_batch.h"
+#include "scene/preparation.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/os/little_memory.h"
@@ -140,7 +142,8 @@ TEST_F(PictureNode, DrawsItsTextOnceForAllWhoShowIt)
     const auto draw = [&](const PictureText& text) {
         QorPicture& picture = universe_.pictures.add({});
         picture.setText(text);
-        picture.load(true, false);
+        picture.fetch(); // as of a scene that opens in the background
+        finishUniverseLoad(universe_);
         return picture.getPicture();
     };
     const TruePicture* const drawn = draw(tea);
@@ -153,8 +156,12 @@ TEST_F(PictureNode, DrawsItsTextOnceForAllWhoShowIt)
     other.height = std::numeric_limits<float>::quiet_NaN();
     EXPECT_FALSE(draw(other));
 
-    for (int i = 0; i < 1000; ++i)
-        universe_.pictures.add({});
+    // As the products of a shop, each of which is a model.
+    for (int i = 0; i < 1000; ++i) {
+        const auto model = std::make_shared<QorUniverse>();
+        model->pictures.add({}).setText(tea);
+        universe_.multiverse.add(model, {}, i);
+    }
     EXPECT_EQ(draw(tea)->getSize(), (PictureSize{177, 88}));
     node_.setText(tea);
     node_.setFileName("wood.png");
