@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace qorin {
@@ -25,13 +26,14 @@ public:
     void load();
 
 private:
+    struct Wants {
+        bool mips = false, bumpMips = false;
+    };
+
     std::size_t countTexts();
 
     const std::vector<QorUniverse*> scene_;
     std::optional<std::size_t> texts_; // in there, once somebody has asked
-    struct Wants {
-        bool mips = false, bumpMips = false;
-    };
     std::unordered_map<QorPicture*, Wants> pictures_;
 };
 
