@@ -70,7 +70,8 @@ public:
     }
 
 private:
-    // False where there is none, or one that is out of date.
+    // False where there is none, or one that has another colour than the product, or was scaled or turned
+    // with it.
     bool updateBox(const QorObject& product) const
     {
         for (const SO& part : product.getSOs()) {
@@ -78,6 +79,11 @@ private:
             if (!picture)
                 continue;
             PictureText text = *picture->getText();
+            const Vect3 size = part.getBox().size(), written{size.x, text.width, text.height};
+            constexpr float Rounding = 0.001f;
+            if (text.paper != getProductColor(product) ||
+                !vectorsNear(size, written, Rounding * (size.y + size.z)))
+                return false;
             text.words = product.getUserDataValue("name");
             text.fontName = style_.fontName;
             text.fontSize = style_.fontSize;

@@ -26,6 +26,7 @@ void PictureBatch::add(QorPicture* picture, bool wantMips, bool wantBumpMips)
 {
     if (!picture)
         return;
+    picture->draw();
     picture->findFile();
     if (!picture->needsLoad(wantMips, wantBumpMips))
         return;

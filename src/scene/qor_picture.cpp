@@ -327,11 +327,6 @@ bool QorPicture::needsLoad(bool wantMips, bool wantBumpMips) const
 
 void QorPicture::findFile()
 {
-    if (text_) {
-        if (takePending())
-            takeFile(draw());
-        return;
-    }
     Str place = takePendingPlace();
     if (isAddress(place))
         fetchFrom(place);
@@ -348,20 +343,19 @@ void QorPicture::fetch()
 // False when there is nothing to be loaded, or nothing any more.
 bool QorPicture::takePending() { return !mips_ && lackedBytes_ == 0 && std::exchange(loadPending_, false); }
 
-Str QorPicture::takePendingPlace() { return takePending() ? findPlace() : Str(); }
+// A text goes on waiting until it is drawn.
+Str QorPicture::takePendingPlace() { return !text_ && takePending() ? findPlace() : Str(); }
 
 // About 640 x 480 pixels. A large shop has thousands of products, whose letters are small on the screen:
 // there all get less, so that they have room in memory.
-QorPicture::Content QorPicture::draw() const
+void QorPicture::draw()
 try {
     constexpr float Most = 640 * 480, ForAll = 16e6f, Least = 300;
     const float pixels = std::min(Most, ForAll / static_cast<float>(std::bit_ceil(texts_)));
-    Content content;
-    if (pixels >= Least) // else nobody could read it
-        content.mips = drawText(*text_, pixels);
-    return content;
+    if (text_ && takePending() && pixels >= Least) // else nobody could read it
+        mips_ = drawText(*text_, pixels);
 } catch (const NoPictureRoom& lack) {
-    return whenThereIs(lack);
+    takeFile(whenThereIs(lack));
 }
 
 void QorPicture::fetchFrom(const Str& place)

@@ -39,9 +39,11 @@ public:
     // Where the file is: a path on this system, or an address.
     Str findPlace() const;
 
-    // In place of a file. The text is drawn when it is first needed, with less pixels where there are many.
+    // In place of a file.
     const std::optional<PictureText>& getText() const { return text_; }
     void setText(const std::optional<PictureText>& text);
+    // The text, before the first frame that shows it. With many of them, each gets fewer pixels.
+    void draw();
 
     // Whether a file on this system holds what is shown here, but for the little that a model loses of it:
     // the name may lead to another one by now. True of what nobody has loaded yet.
@@ -74,8 +76,8 @@ public:
     // until the name changes. For many pictures see PictureBatch.
     void load(bool wantMips, bool wantBumpMips);
 
-    // The first step of `load`, which draws a text, and whether there is more to do than that. The rest
-    // changes nothing but this picture, so that the workers can do it for several at a time.
+    // The first step of `load`, and whether there is more to do than that. The rest changes nothing but this
+    // picture, so that the workers can do it for several at a time.
     void findFile();
 
     bool hasFileToRead() const { return !file_.empty(); }
@@ -129,7 +131,6 @@ private:
     void beginAnew();
     bool takePending();
     Str takePendingPlace();
-    Content draw() const;
     void fetchFrom(const Str& place);
     void takeFile(Content content);
     void openVideo();

@@ -1,7 +1,9 @@
 #include "core/chrono.h"
+#include "core/numbers.h"
 #include "files/lznib.h"
 #include "files/model_files.h"
 #include "os/files.h"
+#include "platform/desktop.h"
 #include "platform/picture_files.h"
 #include "render/render_options.h"
 #include "scene/mesh/revolved_shape.h"
@@ -157,6 +159,15 @@ void namePicture(QorUniverse& universe, const Str& file, int times)
     addSphere(universe);
 }
 
+void nameProducts(QorUniverse& universe)
+{
+    const Str name(100'000, 'M');
+    for (int i = 0; i < 2000; ++i)
+        universe.pictures.add({}).setText(PictureText{
+            .words = intToText(i) + name, .fontName = "Sans", .width = 100, .height = 100, .fontSize = 20});
+    addSphere(universe);
+}
+
 template <class Build>
 Str save(const Build& build)
 {
@@ -204,6 +215,7 @@ constexpr double Slowness = 1;
 // Such files have taken minutes or gigabytes. The limits leave room for a busy machine.
 TEST(HostileFiles, CostSecondsAndMegabytesAtMost)
 {
+    ASSERT_TRUE(joinDesktop());
     const ScratchFolder folder;
     const Str photo = folder / "photo.png", path = folder / "hostile.qmo";
     ASSERT_TRUE(savePicture(TruePicture({6000, 4000}).pixels(), photo, ImageFormat::Png, 0));
@@ -223,6 +235,7 @@ TEST(HostileFiles, CostSecondsAndMegabytesAtMost)
          20, 1000},
         {"the same picture 400 times", save([&](auto& universe) { namePicture(universe, photo, 400); }), 2500,
          20, 1000},
+        {"names of 100,000 letters, on 2000 products", save(nameProducts), 40'000, 20, 1000},
         {"black pictures of 268 megapixels",
          packedFileOf(chunk(0x800F, black + black + black + black) + chunk(0x8012, chunk(0x8009, {}))), 2500,
          20, 1000},

@@ -86,6 +86,23 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
     EXPECT_EQ(universe.pictures.count(), pictures);
 }
 
+// As a host does with statements.
+TEST_F(SchematicViewTest, RenewsTheBoxOfAProductThatIsChanged)
+{
+    QorObject& product = *productInside(*putModel(shelf(addBay(), 1), 200, "name=Tea").getObject());
+    style.isOn = true;
+    update();
+    const auto text = [&] { return *findText(*product.getSOs().getLast()->getObject())->getText(); };
+    const PictureText before = text();
+    product.setUserDataValue("color", "255");
+    update();
+    EXPECT_EQ(text().paper, Color24::rgb(255, 0, 0));
+    product.move({.factor = 2});
+    update();
+    EXPECT_FLOAT_EQ(text().width, 2 * before.width);
+    EXPECT_FLOAT_EQ(text().height, 2 * before.height);
+}
+
 TEST_F(SchematicViewTest, StoresNamesAndNotTheirPixels)
 {
     put(shelf(addBay(), 1), 500, 100);

@@ -4,6 +4,7 @@
 #include "platform/desktop.h"
 #include "platform/picture_files.h"
 #include "scene/picture_batch.h"
+#include "scene/preparation.h"
 #include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 #include "tests/os/little_memory.h"
@@ -140,7 +141,8 @@ TEST_F(PictureNode, DrawsItsTextOnceForAllWhoShowIt)
     const auto draw = [&](const PictureText& text) {
         QorPicture& picture = universe_.pictures.add({});
         picture.setText(text);
-        picture.load(true, false);
+        picture.fetch(); // as of a scene that opens in the background
+        finishUniverseLoad(universe_);
         return picture.getPicture();
     };
     const TruePicture* const drawn = draw(tea);
