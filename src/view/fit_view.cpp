@@ -94,7 +94,9 @@ private:
         const auto lookAtAll = [&](float way) {
             goTo(way);
             const Vect2 seen = withLeastSize(measure().size(), focalLength / (distance - way));
-            (room.x > seen.x && room.y > seen.y ? allSeen : tooFar) = way;
+            const bool isSeen = room.x > seen.x && room.y > seen.y;
+            (isSeen ? allSeen : tooFar) = way;
+            return isSeen;
         };
         const auto seesOutermost = [&](float way) {
             goTo(way);
@@ -105,13 +107,18 @@ private:
             return isSeen;
         };
         lookAtAll(0);
-        // The steps look at few things, and at all others only where they come to an end.
-        for (float last = 0;; lookAtAll(last)) {
+        // The steps look at few things, and at all others only where they come to an end. Where these do not
+        // tell how far that is, as in an object with a mesh of its own, each step looks at all.
+        constexpr int RoundsOfFew = 4;
+        float last = 0;
+        for (int round = 0;; ++round, lookAtAll(last)) {
             last = allSeen;
             float way = 0, next = 0, step = distance / 2;
             for (int i = 0; i < Steps; ++i, step /= 2) {
                 way = next;
-                const bool isSeen = way <= allSeen || (way < tooFar && seesOutermost(way));
+                const bool isSeen =
+                    way <= allSeen ||
+                    (way < tooFar && (round < RoundsOfFew ? seesOutermost(way) : lookAtAll(way)));
                 if (isSeen)
                     last = std::max(last, way);
                 next += isSeen ? step : -step;

@@ -47,6 +47,15 @@ TEST_F(FitViewTest, FillsThePictureFromEveryDirection)
     }
 }
 
+TEST_F(FitViewTest, SeesAMeshByItself)
+{
+    fitView(camera, box, Size, {.isExact = true});
+    const Vect3 place = camera.getPosition();
+    scene.createSO(&box);
+    fitView(camera, scene, Size, {.isExact = true});
+    EXPECT_EQ(camera.getPosition(), place);
+}
+
 // Nothing grows beyond all bounds where there is no width, height or both to fill the picture with.
 TEST_F(FitViewTest, ShowsWhatIsFlat)
 {
