@@ -108,7 +108,7 @@ private:
         };
         lookAtAll(0);
         // The steps look at few things, and at all others only where they come to an end. Where these do not
-        // tell how far that is, as in an object with a mesh of its own, each step looks at all.
+        // tell how far that is, as when all is hidden, each step looks at all.
         constexpr int RoundsOfFew = 4;
         float last = 0;
         for (int round = 0;; ++round, lookAtAll(last)) {

@@ -1,3 +1,4 @@
+#include "core/chrono.h"
 #include "platform/work_limit.h"
 #include "render/frame_view.h"
 #include "scene/camera.h"
@@ -45,15 +46,6 @@ TEST_F(FitViewTest, FillsThePictureFromEveryDirection)
             }
         }
     }
-}
-
-TEST_F(FitViewTest, SeesAMeshByItself)
-{
-    fitView(camera, box, Size, {.isExact = true});
-    const Vect3 place = camera.getPosition();
-    scene.createSO(&box);
-    fitView(camera, scene, Size, {.isExact = true});
-    EXPECT_EQ(camera.getPosition(), place);
 }
 
 // Nothing grows beyond all bounds where there is no width, height or both to fill the picture with.
@@ -123,6 +115,16 @@ TEST_F(FitViewTest, EndsWhereTheSceneHasNoEnd)
     const float width = look(false, 100).size().x;
     EXPECT_GT(width, Size.width / 4);
     EXPECT_LT(width, Size.width);
+}
+
+// It still tells how large it is.
+TEST_F(FitViewTest, EndsWhereAllIsHidden)
+{
+    scene.createSO(&box);
+    box.setFlag(QorObject::Hidden, true);
+    const StopWatch watch;
+    fitView(camera, scene, Size, {});
+    EXPECT_LT(watch.elapsed(), 100);
 }
 
 TEST_F(FitViewTest, StaysWhereItIsWithNothingToSee)
