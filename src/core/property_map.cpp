@@ -53,6 +53,12 @@ bool PropertyMap::has(std::string_view key, std::string_view value) const
                       [](char stored, char wanted) { return (stored == '`' ? ',' : stored) == wanted; });
 }
 
+std::string_view PropertyMap::getWord(std::string_view key) const
+{
+    const auto found = find(key);
+    return found == pairs_.end() ? std::string_view() : found->second;
+}
+
 void PropertyMap::set(std::string_view key, std::string_view value)
 {
     const auto place = std::lower_bound(pairs_.begin(), pairs_.end(), key, isBefore);

@@ -28,6 +28,8 @@ public:
     Str get(std::string_view key) const;
     // Whether `get` would answer this value. Costs no copy of it, for those who ask thousands of elements.
     bool has(std::string_view key, std::string_view value) const;
+    // For words of the system itself, which hold no comma.
+    std::string_view getWord(std::string_view key) const;
     void set(std::string_view key, std::string_view value);
 
     // The pairs in the byte order of their keys.

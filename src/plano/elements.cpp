@@ -85,7 +85,7 @@ int getNumber(const QorObject& object, std::string_view key)
 
 ElementKind kindOf(const QorObject& object)
 {
-    const Str type = object.getUserDataValue("type");
+    const std::string_view type = object.getProperties().getWord("type");
     return type == "ProductColumn"                ? ElementKind::Column
            : type == "shelf" || type == "BayBase" ? ElementKind::Shelf
            : type == "TesterStub"                 ? ElementKind::Tester
