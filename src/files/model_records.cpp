@@ -39,6 +39,20 @@ void selectObject(QorUniverse& universe, QorObject& object)
     universe.realLighting.visitReferences(mark);
 }
 
+// With what only this one needs.
+void leaveOut(UniNode& node)
+{
+    node.mark = false;
+    node.visitReferences([](const NodeLink& link) {
+        auto* const needed = static_cast<UniNode*>(link.getItem());
+        int users = 0;
+        if (needed && needed->mark)
+            needed->visitUsersAs<Refresher>([&](Refresher&) { ++users; });
+        if (users == 1)
+            leaveOut(*needed);
+    });
+}
+
 // Marks what is to be written.
 void select(const ModelWriter& writer)
 {
@@ -47,6 +61,10 @@ void select(const ModelWriter& writer)
         list->setAllMarks(!writer.object);
     if (writer.object)
         selectObject(universe, *writer.object);
+    // Names that somebody has seen in place of products are written on them again when he wants it.
+    for (QorObject& object : universe.objects)
+        if (object.hasFlag(QorObject::Hidden) && object.getProperties().has("view", "schematic"))
+            leaveOut(object);
     if (!writer.isPlanogram)
         return;
     universe.objects.setAllMarks(false);

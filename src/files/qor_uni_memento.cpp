@@ -73,12 +73,10 @@ void QorUniMemento::returnPointer(QorUniverse& universe) const
 
 void QorUniMemento::setNext(QorUniMemento& next)
 {
-    size_ = next.size_ = 0;
-    Pieces::compare(pieces_, next.pieces_, [&](std::uint64_t, const PieceRef& mine, const PieceRef& theirs) {
+    size_ = 0;
+    Pieces::compare(pieces_, next.pieces_, [&](std::uint64_t, const PieceRef& mine, const PieceRef&) {
         if (mine)
             size_ += mine->countBytes();
-        if (theirs)
-            next.size_ += theirs->countBytes();
     });
 }
 

@@ -32,7 +32,8 @@ public:
     // In bytes, without what the scene has as well.
     std::size_t getSize() const { return size_; }
 
-    // There is a later snapshot, and both count what the other one does not have.
+    // There is a later snapshot, and this one counts what that does not have. The last one has nothing but
+    // what the scene had a moment ago.
     void setNext(QorUniMemento& next);
 
     // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes

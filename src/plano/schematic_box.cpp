@@ -11,7 +11,8 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
-#include <cmath>
+#include <array>
+#include <map>
 
 namespace qorin {
 
@@ -56,6 +57,21 @@ BevelledBox makeBevelledBox(const Vect3& size)
     return box;
 }
 
+// Hundreds of labels are of one size, and so are many products. Their meshes take the memory only once, also
+// in what undo keeps of them.
+void smooth(QorShape& mesh, const Vect3& boxSize, bool isFront)
+{
+    constexpr std::size_t Most = 1000;
+    static auto& known = *new std::map<std::array<float, 4>, QorShape::Content>;
+    const std::array key{boxSize.x, boxSize.y, boxSize.z, isFront ? 1.0f : 0.0f};
+    if (const auto same = known.find(key); same != known.end())
+        return mesh.setContent(same->second);
+    autoSmooth(mesh, Pi);
+    if (known.size() >= Most)
+        known.clear();
+    known[key] = mesh.getContent();
+}
+
 } // namespace
 
 SchematicBox labelFor(float width, const Str& text, const Str& fontName, float fontSize)
@@ -74,7 +90,7 @@ QorObject& makeSchematicBox(QorUniverse& universe, const SchematicBox& box)
     const auto addPart = [&](std::string_view name, std::span<const FaceRow> faces) -> QorMaterial& {
         QorObject& part =
             buildMeshObject(universe, Str(name) + "box", {mesh.points, faces, mesh.normals, mesh.texCoords});
-        autoSmooth(*part.getShape(), Pi);
+        smooth(*part.getShape(), box.size, name == "front");
         QorMaterial& material = makeBoxMaterial(universe, name, box.color);
         object.createSO(&part)->setMaterial(&material);
         return material;

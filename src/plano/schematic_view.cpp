@@ -60,13 +60,11 @@ public:
         if (isUnread(product)) // nobody knows its size
             return;
         const bool isBox = showsBoxes_ || comesAsBox(product);
-        if (!isBox) // whoever saves the scene does not store what he has only looked at
-            removeSchematicViews(product);
-        else if (!updateBox(product))
+        if (isBox && !updateBox(product))
             makeBox(product);
         for (const SO& instance : product.getSOs())
             if (instance.getObject())
-                instance.getObject()->setFlag(QorObject::Hidden, isBox && !isSchematic(instance));
+                instance.getObject()->setFlag(QorObject::Hidden, isSchematic(instance) != isBox);
     }
 
 private:

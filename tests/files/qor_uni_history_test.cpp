@@ -41,17 +41,17 @@ protected:
 
 TEST_F(HistoryTest, ForgetsTheOldestSnapshotsFirst)
 {
-    push("A");
-    push("B");
-    push("C");
-    EXPECT_EQ(history.count(), 2u);
-    EXPECT_EQ(history.pop()->restore(universe)->getTooltip(), "C");
-    EXPECT_EQ(history.pop()->restore(universe)->getTooltip(), "B");
+    for (const char* const tooltip : {"A", "B", "C", "D"})
+        push(tooltip);
+    for (const char* const kept : {"D", "C", "B"})
+        EXPECT_EQ(history.pop()->restore(universe)->getTooltip(), kept);
     EXPECT_FALSE(history.pop());
 
-    push("D");
+    push("E");
     push(noise(4 * size));
-    EXPECT_EQ(history.count(), 0u);
+    EXPECT_EQ(history.count(), 2u) << "the scene has it as well";
+    push("F");
+    EXPECT_EQ(history.count(), 1u);
 }
 
 // A mesh counts once the scene has another one.

@@ -62,7 +62,8 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
     EXPECT_EQ(faceOf(model), "model ");
     EXPECT_EQ(faceOf(generic), "box ");
     const Box3 place = model.getBox();
-    const std::size_t objects = universe.objects.count(), pictures = universe.pictures.count();
+    const std::size_t objects = universe.objects.count(), pictures = universe.pictures.count(),
+                      materials = universe.materials.count();
 
     style.isOn = true;
     for (const float fontSize : {20.0f, 20.0f, 35.0f}) {
@@ -82,6 +83,11 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
     style.isOn = false;
     update();
     EXPECT_EQ(faceOf(model), "model ");
+    const auto file = loadModelFromBase64(saveModelToBase64(universe), {});
+    EXPECT_EQ(file->objects.count(), objects);
+    EXPECT_EQ(file->pictures.count(), pictures);
+    EXPECT_EQ(file->materials.count(), materials);
+    removeSchematicViews(*productInside(*model.getObject()));
     EXPECT_EQ(universe.objects.count(), objects);
     EXPECT_EQ(universe.pictures.count(), pictures);
 }
