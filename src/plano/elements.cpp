@@ -5,6 +5,7 @@
 #include "core/numbers.h"
 #include "core/property_map.h"
 #include "plano/mounting.h"
+#include "plano/outlook.h"
 #include "plano/tool_catalogue.h"
 #include "scene/qor_universe.h"
 
@@ -178,16 +179,22 @@ void placeColumnHooks(QorObject& column)
     if (!box.valid()) // the model of its products could not be had
         return;
     const float middle = box.center().y;
+    // The box is another one by its last digit when a name has been seen on the product. What an undo has
+    // brought back stays as it was.
+    const auto place = [](auto& hook, const Vect3& position) {
+        if (!vectorsNear(hook.getPosition(), position, SamePlace))
+            hook.setPosition(position);
+    };
     for (ChildHookReference& hook : column.getChildHooks()) {
         if (hook.getClass() == plano_hook::Product)
-            hook.setPosition({box.max.x, middle, box.min.z});
+            place(hook, {box.max.x, middle, box.min.z});
         else if (hook.getClass() == plano_hook::Stacked)
-            hook.setPosition({box.max.x, middle, box.min.z - Gap});
+            place(hook, {box.max.x, middle, box.min.z - Gap});
         else if (hook.getClass() == plano_hook::Peg) // behind its back, near the top
-            hook.setPosition({box.min.x - 1, middle, box.max.z - 15});
+            place(hook, {box.min.x - 1, middle, box.max.z - 15});
     }
     if (ParentHookReference* const top = column.findParentHook(plano_hook::Stacked))
-        top->setPosition({box.max.x, middle, box.max.z + Gap});
+        place(*top, {box.max.x, middle, box.max.z + Gap});
 }
 
 void setColumnHotSpots(QorObject& column)
