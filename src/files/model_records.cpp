@@ -10,6 +10,7 @@
 #include "scene/qor_object.h"
 #include "scene/qor_universe.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 namespace qorin {
@@ -39,19 +40,34 @@ void selectObject(QorUniverse& universe, QorObject& object)
     universe.realLighting.visitReferences(mark);
 }
 
-// With what only this one needs.
-void leaveOut(UniNode& node)
-{
-    node.mark = false;
-    node.visitReferences([](const NodeLink& link) {
-        auto* const needed = static_cast<UniNode*>(link.getItem());
-        int users = 0;
-        if (needed && needed->mark)
-            needed->visitUsersAs<Refresher>([&](Refresher&) { ++users; });
-        if (users == 1)
-            leaveOut(*needed);
-    });
-}
+// Takes the marks from nodes, and from what nobody else needs.
+class Omission {
+public:
+    void add(UniNode& node)
+    {
+        node.mark = false;
+        node.visitReferences([this](const NodeLink& link) {
+            auto* const needed = static_cast<UniNode*>(link.getItem());
+            if (!needed)
+                return;
+            const auto [others, isNew] = others_.try_emplace(needed);
+            if (isNew)
+                others->second = countUsers(*needed);
+            if (--others->second == 0)
+                add(*needed);
+        });
+    }
+
+private:
+    static int countUsers(const UniNode& node)
+    {
+        int count = 0;
+        node.visitUsersAs<Refresher>([&](Refresher&) { ++count; });
+        return count;
+    }
+
+    std::unordered_map<const UniNode*, int> others_; // who need it
+};
 
 // Marks what is to be written.
 void select(const ModelWriter& writer)
@@ -62,9 +78,10 @@ void select(const ModelWriter& writer)
     if (writer.object)
         selectObject(universe, *writer.object);
     // Names that somebody has seen in place of products are written on them again when he wants it.
+    Omission omission;
     for (QorObject& object : universe.objects)
         if (object.hasFlag(QorObject::Hidden) && object.getProperties().has("view", "schematic"))
-            leaveOut(object);
+            omission.add(object);
     if (!writer.isPlanogram)
         return;
     universe.objects.setAllMarks(false);

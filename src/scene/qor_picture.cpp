@@ -2,6 +2,7 @@
 
 #include "core/addresses.h"
 #include "core/chrono.h"
+#include "core/encoding.h"
 #include "core/exceptions.h"
 #include "core/file_names.h"
 #include "core/hash.h"
@@ -230,10 +231,15 @@ void QorPicture::setText(const std::optional<PictureText>& text)
     beginAnew();
 }
 
+// Nobody could read more than a page of it.
 bool QorPicture::keepText(const std::optional<PictureText>& text)
 {
+    constexpr std::size_t MostLetters = 2000;
+    std::optional<PictureText> kept = text;
+    if (kept && kept->words.size() > MostLetters)
+        kept->words = cutToLength(kept->words, MostLetters);
     texts_ -= text_ ? 1 : 0;
-    const bool isOther = store(text_, text);
+    const bool isOther = store(text_, kept);
     texts_ += text_ ? 1 : 0;
     return isOther;
 }
