@@ -15,6 +15,15 @@ namespace qorin {
 
 namespace {
 
+// The box of a column is another one by its last digit when a name has been seen on its product. What an undo
+// has brought back stays as it was.
+template <class Point>
+void place(Point& point, const Vect3& position)
+{
+    if (!vectorsNear(point.getPosition(), position, SamePlace))
+        point.setPosition(position);
+}
+
 // Where the first product of a column stands.
 Vect3 frontPlace(const QorObject& product)
 {
@@ -179,12 +188,6 @@ void placeColumnHooks(QorObject& column)
     if (!box.valid()) // the model of its products could not be had
         return;
     const float middle = box.center().y;
-    // The box is another one by its last digit when a name has been seen on the product. What an undo has
-    // brought back stays as it was.
-    const auto place = [](auto& hook, const Vect3& position) {
-        if (!vectorsNear(hook.getPosition(), position, SamePlace))
-            hook.setPosition(position);
-    };
     for (ChildHookReference& hook : column.getChildHooks()) {
         if (hook.getClass() == plano_hook::Product)
             place(hook, {box.max.x, middle, box.min.z});
@@ -207,8 +210,8 @@ void setColumnHotSpots(QorObject& column)
         column.removePoint(*spots.getLast());
     while (spots.count() < 2)
         column.newHotSpot();
-    spots.getFirst()->setPosition({box.max.x, box.min.y - SpotGap, box.min.z});
-    spots.getLast()->setPosition({box.max.x, box.max.y + SpotGap, box.min.z});
+    place(*spots.getFirst(), {box.max.x, box.min.y - SpotGap, box.min.z});
+    place(*spots.getLast(), {box.max.x, box.max.y + SpotGap, box.min.z});
 }
 
 bool rollBy(QorObject& column, float angle)
