@@ -25,7 +25,6 @@ public:
     ViewFitter(const VisuParamsAttributes& camera, const QorObject& object, PictureSize size,
                const FitOptions& options)
         : camera_(camera),
-          object_(object),
           size_(size),
           options_(options),
           box_(object.computeBox(options.withLights)),
@@ -166,7 +165,6 @@ private:
     }
 
     VisuParamsAttributes camera_;
-    const QorObject& object_;
     const PictureSize size_;
     const FitOptions options_;
     const Box3 box_;
