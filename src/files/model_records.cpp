@@ -77,16 +77,17 @@ void select(const ModelWriter& writer)
         list->setAllMarks(!writer.object);
     if (writer.object)
         selectObject(universe, *writer.object);
+    if (writer.isPlanogram) {
+        universe.objects.setAllMarks(false);
+        for (QorObject* const object : writer.shown->withContents())
+            object->mark = true;
+    }
     // Names that somebody has seen in place of products are written on them again when he wants it.
     Omission omission;
     for (QorObject& object : universe.objects)
-        if (object.hasFlag(QorObject::Hidden) && object.getProperties().has("view", "schematic"))
+        if (object.mark && &object != writer.object && object.hasFlag(QorObject::Hidden) &&
+            object.getProperties().has("view", "schematic"))
             omission.add(object);
-    if (!writer.isPlanogram)
-        return;
-    universe.objects.setAllMarks(false);
-    for (QorObject* const object : writer.shown->withContents())
-        object->mark = true;
 }
 
 // Objects of other models are not among these: their models are written beside them.

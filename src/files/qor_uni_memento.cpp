@@ -71,7 +71,7 @@ void QorUniMemento::returnPointer(QorUniverse& universe) const
         universe.pointed = {NodeWatch<SO>(instance), isPointerOnScene_};
 }
 
-void QorUniMemento::setNext(QorUniMemento& next)
+void QorUniMemento::setNext(const QorUniMemento& next)
 {
     size_ = 0;
     Pieces::compare(pieces_, next.pieces_, [&](std::uint64_t, const PieceRef& mine, const PieceRef&) {

@@ -34,7 +34,7 @@ public:
 
     // There is a later snapshot, and this one counts what that does not have. The last one has nothing but
     // what the scene had a moment ago.
-    void setNext(QorUniMemento& next);
+    void setNext(const QorUniMemento& next);
 
     // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes
     // back that they are larger now gets this, too.

@@ -11,8 +11,8 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
+#include <tuple>
 
 namespace qorin {
 
@@ -62,8 +62,8 @@ BevelledBox makeBevelledBox(const Vect3& size)
 void smooth(QorShape& mesh, const Vect3& boxSize, bool isFront)
 {
     constexpr std::size_t Most = 1000;
-    static auto& known = *new std::map<std::array<float, 4>, QorShape::Content>;
-    const std::array key{boxSize.x, boxSize.y, boxSize.z, isFront ? 1.0f : 0.0f};
+    static auto& known = *new std::map<std::tuple<float, float, float, bool>, QorShape::Content>;
+    const std::tuple key{boxSize.x, boxSize.y, boxSize.z, isFront};
     if (const auto same = known.find(key); same != known.end())
         return mesh.setContent(same->second);
     autoSmooth(mesh, Pi);

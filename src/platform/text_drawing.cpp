@@ -18,12 +18,9 @@ constexpr double PointsPerInch = 72;
 constexpr int DotsPerMetre = 3780;  // 96 dots an inch
 constexpr float LargestFont = 1000; // in millimetres
 
-// The lines of the text that fit, but always one. Of a text without end nobody has to look at more letters
-// than there is room for.
-QString shorten(const QString& whole, const QPainter& painter, const QSize& size)
+// The lines of the text that fit, but always one.
+QString shorten(const QString& text, const QPainter& painter, const QSize& size)
 {
-    constexpr int LeastLetter = 10; // pixels
-    const QString text = whole.left(size.width() * size.height() / LeastLetter + 1);
     const QFontMetrics metrics = painter.fontMetrics();
     const auto most = std::max(1, size.height() / std::max(1, metrics.lineSpacing()));
     QTextLayout layout(QString(text).replace('\n', QChar::LineSeparator), painter.font(), painter.device());

@@ -356,9 +356,11 @@ Str QorPicture::takePendingPlace() { return !text_ && takePending() ? findPlace(
 // there all get less, so that they have room in memory.
 void QorPicture::draw()
 try {
+    if (!text_ || !takePending())
+        return;
     constexpr float Most = 640 * 480, ForAll = 16e6f, Least = 300;
     const float pixels = std::min(Most, ForAll / static_cast<float>(std::bit_ceil(texts_)));
-    if (text_ && takePending() && pixels >= Least) // else nobody could read it
+    if (pixels >= Least) // else nobody could read it
         mips_ = drawText(*text_, pixels);
 } catch (const NoPictureRoom& lack) {
     takeFile(whenThereIs(lack));

@@ -105,26 +105,30 @@ private:
                 tooFar = way;
             return isSeen;
         };
-        lookAtAll(0);
-        // The steps look at few things, and at all others only where they come to an end. Where these do not
-        // tell how far that is, as when all is hidden, each step looks at all.
-        constexpr int RoundsOfFew = 4;
-        float last = 0;
-        for (int round = 0;; ++round, lookAtAll(last)) {
-            last = allSeen;
+        // Answers the last way that was tried, and keeps the longest one from which all seems to be seen.
+        float farthest = 0;
+        const auto search = [&](const auto& sees) {
+            farthest = allSeen;
             float way = 0, next = 0, step = distance / 2;
             for (int i = 0; i < Steps; ++i, step /= 2) {
                 way = next;
-                const bool isSeen =
-                    way <= allSeen ||
-                    (way < tooFar && (round < RoundsOfFew ? seesOutermost(way) : lookAtAll(way)));
+                const bool isSeen = way <= allSeen || (way < tooFar && sees(way));
                 if (isSeen)
-                    last = std::max(last, way);
+                    farthest = std::max(farthest, way);
                 next += isSeen ? step : -step;
             }
-            if (last == allSeen)
+            return way;
+        };
+        lookAtAll(0);
+        // The steps look at few things, and at all others only where they come to an end.
+        constexpr int Rounds = 4;
+        for (int round = 0; round < Rounds; ++round) {
+            const float way = search(seesOutermost);
+            if (farthest == allSeen)
                 return goTo(way);
+            lookAtAll(farthest);
         }
+        goTo(search(lookAtAll)); // few things do not tell how far it is, as when all is hidden
     }
 
     void center(float Vect2::*coordinate, const Vect3& axis)

@@ -87,6 +87,9 @@ TEST_F(SchematicViewTest, ShowsProductsAsBoxesAndBack)
     EXPECT_EQ(file->objects.count(), objects);
     EXPECT_EQ(file->pictures.count(), pictures);
     EXPECT_EQ(file->materials.count(), materials);
+    const auto text = loadModelFromBase64(savePlanogramToBase64(planogram), {});
+    for (const QorObject& object : text->objects)
+        EXPECT_FALSE(object.hasFlag(QorObject::Hidden) && object.getUserDataValue("view") == "schematic");
     removeSchematicViews(*productInside(*model.getObject()));
     EXPECT_EQ(universe.objects.count(), objects);
     EXPECT_EQ(universe.pictures.count(), pictures);
