@@ -8,6 +8,7 @@
 //     now.set(7, name("7"));                 // `before` still has "seven"
 //     SharedMap<Name>::compare(before, now, [](std::uint64_t key, const Name& then, const Name& now) { ...
 //     });
+//     const SharedMap<Name> both = SharedMap<Name>::merge(mine, before, now);
 //
 // One thread at a time may use maps that share.
 #pragma once
@@ -70,12 +71,19 @@ public:
     template <class Visit>
     static void compare(const SharedMap& a, const SharedMap& b, Visit visit)
     {
-        SharedMap low = a, high = b;
-        while (low.height_ < high.height_)
-            low.grow();
-        while (high.height_ < low.height_)
-            high.grow();
-        compareIn(low.root_.get(), high.root_.get(), low.height_, 0, visit);
+        const int height = std::max(a.height_, b.height_);
+        compareIn(a.grown(height).get(), b.grown(height).get(), height, 0, visit);
+    }
+
+    // What `mine` is when it changes as another one has, from `before` to `after`. Where it differs from
+    // `before`, it stays as it is. This, too, looks only at what is different.
+    static SharedMap merge(const SharedMap& mine, const SharedMap& before, const SharedMap& after)
+    {
+        SharedMap merged;
+        merged.height_ = std::max({mine.height_, before.height_, after.height_});
+        merged.root_ = mergeIn(mine.grown(merged.height_), before.grown(merged.height_),
+                               after.grown(merged.height_), merged.height_);
+        return merged;
     }
 
 private:
@@ -100,6 +108,14 @@ private:
         ++height_;
     }
 
+    Link grown(int height) const
+    {
+        SharedMap high = *this;
+        while (high.height_ < height)
+            high.grow();
+        return high.root_;
+    }
+
     // What another map has as well is copied before it changes.
     template <class Kind>
     static Kind& own(Link& link)
@@ -111,12 +127,17 @@ private:
         return static_cast<Kind&>(*link);
     }
 
+    static bool isEmpty(const auto& places)
+    {
+        return std::ranges::none_of(places, [](const auto& place) { return bool(place); });
+    }
+
     // An empty knot goes.
     static void eraseIn(Link& link, int level, std::uint64_t key)
     {
         const auto eraseFrom = [&](auto& places, auto eraseThere) {
             eraseThere(places[digit(key, level)]);
-            if (std::ranges::none_of(places, [](const auto& place) { return bool(place); }))
+            if (isEmpty(places))
                 link = nullptr;
         };
         if (level == 0)
@@ -130,6 +151,11 @@ private:
         return knot ? static_cast<const Leaf*>(knot)->values[place] : None;
     }
 
+    static const Link& branchIn(const Knot* knot, std::size_t place)
+    {
+        return knot ? static_cast<const Fork*>(knot)->branches[place] : NoLink;
+    }
+
     template <class Visit>
     static void compareIn(const Knot* a, const Knot* b, int level, std::uint64_t keys, Visit& visit)
     {
@@ -138,10 +164,7 @@ private:
         for (std::size_t place = 0; place < Width; ++place) {
             const std::uint64_t key = keys << Bits | place;
             if (level > 0) {
-                const auto branch = [&](const Knot* knot) {
-                    return knot ? static_cast<const Fork*>(knot)->branches[place].get() : nullptr;
-                };
-                compareIn(branch(a), branch(b), level - 1, key, visit);
+                compareIn(branchIn(a, place).get(), branchIn(b, place).get(), level - 1, key, visit);
                 continue;
             }
             const Value &inA = valueIn(a, place), &inB = valueIn(b, place);
@@ -150,7 +173,29 @@ private:
         }
     }
 
+    static Link mergeIn(const Link& mine, const Link& before, const Link& after, int level)
+    {
+        if (mine == before)
+            return after;
+        if (before == after || mine == after)
+            return mine;
+        if (level == 0) {
+            auto leaf = std::make_shared<Leaf>();
+            for (std::size_t place = 0; place < Width; ++place) {
+                const Value& own = valueIn(mine.get(), place);
+                leaf->values[place] = own == valueIn(before.get(), place) ? valueIn(after.get(), place) : own;
+            }
+            return isEmpty(leaf->values) ? nullptr : leaf;
+        }
+        auto fork = std::make_shared<Fork>();
+        for (std::size_t place = 0; place < Width; ++place)
+            fork->branches[place] = mergeIn(branchIn(mine.get(), place), branchIn(before.get(), place),
+                                            branchIn(after.get(), place), level - 1);
+        return isEmpty(fork->branches) ? nullptr : fork;
+    }
+
     static inline const Value None{};
+    static inline const Link NoLink{};
 
     Link root_;
     int height_ = 0; // digits behind the first one

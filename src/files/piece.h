@@ -37,6 +37,8 @@ public:
     std::int32_t addStranger(UniNode& node);
     std::int32_t addTrack(const AnimTrack& track); // from 1
 
+    const std::vector<std::uint64_t>& getItems() const { return items_; } // by identity
+
     // Whom a number means: an identity, or a node of another scene, which is null when it has gone since.
     using Item = std::variant<std::uint64_t, UniNode*>;
     Item findItem(std::int64_t number) const;

@@ -3,6 +3,7 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace qorin {
 
@@ -13,6 +14,19 @@ void QorUniHistory::push(std::shared_ptr<QorUniMemento> memento)
         memos_.back()->setNext(*memento);
     memos_.push_back(std::move(memento));
     trim();
+}
+
+void QorUniHistory::addToAll(const QorUniMemento& before, const QorUniMemento& after)
+{
+    SideChange change(before.getPieces(), after.getPieces());
+    const QorUniMemento* next = nullptr;
+    for (const auto& memento : std::views::reverse(memos_)) {
+        if (!memento->add(change, before, after))
+            break;
+        if (next)
+            memento->setNext(*next);
+        next = memento.get();
+    }
 }
 
 bool QorUniHistory::dropLaterThan(const QorUniMemento& memento)

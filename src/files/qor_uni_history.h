@@ -21,6 +21,9 @@ public:
     // The next snapshot goes on from this one, also when nobody keeps it: the first one looks at everything.
     void goOnFrom(const QorUniMemento& memento) { record_ = memento.getRecord(); }
 
+    // What has changed between these is no step, and stays when others go back: see SideChange.
+    void addToAll(const QorUniMemento& before, const QorUniMemento& after);
+
     // Answers whether there were any.
     bool dropLaterThan(const QorUniMemento& memento);
 

@@ -80,6 +80,15 @@ void QorUniMemento::setNext(const QorUniMemento& next)
     });
 }
 
+bool QorUniMemento::add(SideChange& change, const QorUniMemento& before, const QorUniMemento& after)
+{
+    if (record_ != after.record_ || !(*inside_ == *before.inside_))
+        return false;
+    pieces_ = change.addTo(pieces_);
+    inside_ = after.inside_;
+    return true;
+}
+
 bool QorUniMemento::isOf(const QorUniverse& universe) const
 {
     return defaultColor_ == &universe.getDefaultColor();

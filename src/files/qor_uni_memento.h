@@ -6,7 +6,7 @@
 //     before.restoreIn(shop);
 #pragma once
 
-#include "files/scene_record.h"
+#include "files/side_change.h"
 
 namespace qorin {
 
@@ -36,6 +36,9 @@ public:
     // what the scene had a moment ago.
     void setNext(const QorUniMemento& next);
 
+    // See SideChange. False where the models inside are not those from before the change.
+    bool add(SideChange& change, const QorUniMemento& before, const QorUniMemento& after);
+
     // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes
     // back that they are larger now gets this, too.
     float fontScale = 1;
@@ -47,6 +50,8 @@ public:
     // How many there were by now, so that one knows later which of them were taken before.
     static std::uint64_t countTaken() { return count_; }
     bool isTakenBefore(std::uint64_t count) const { return number_ <= count; }
+
+    const Pieces& getPieces() const { return pieces_; }
 
     // With which the next one goes on, for as long as somebody has it.
     const std::shared_ptr<SceneRecord>& getRecord() const { return record_; }

@@ -97,7 +97,15 @@ void updateSchematicView(IQorinApplication& player, PlanogramUpdate mode)
     if (mode == PlanogramUpdate::WhenChanged && now == planogram.shown)
         return;
     const QorUniverse::OnlyShown onlyShown;
-    planogram.schematicView.update(*object, chooseSchematicStyle(player));
+    const SchematicStyle style = chooseSchematicStyle(player);
+    const auto update = [&] { planogram.schematicView.update(*object, style); };
+    const SchematicStyle* const last = planogram.schematicView.findStyle(*object);
+    if (!last || *last == style || view.isDragging()) {
+        update();
+    } else {
+        planogram.schematicView.update(*object, SchematicStyle(*last)); // goes back with the latest steps
+        changeBesideSteps(player, update);
+    }
     planogram.shown = look();
 }
 

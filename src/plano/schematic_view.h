@@ -25,6 +25,12 @@ public:
     // Looks only at what has changed since the last time, as long as planogram and style are the same.
     void update(QorObject& planogram, const SchematicStyle& style);
 
+    // As of the last update; null for a planogram that is not known.
+    const SchematicStyle* findStyle(const QorObject& planogram) const
+    {
+        return planogram_ == &planogram ? &style_ : nullptr;
+    }
+
 private:
     class Affected;
 

@@ -96,6 +96,14 @@ void beginUndoStep(IQorinApplication& player)
         player.getUndoHistory()->push(std::move(before));
 }
 
+void changeBesideSteps(IQorinApplication& player, const std::function<void()>& change)
+{
+    const auto before = canUndo(player) ? takeSnapshot(player) : nullptr;
+    change();
+    if (before)
+        player.getUndoHistory()->addToAll(*before, *takeSnapshot(player));
+}
+
 void tellWhenUndone(IQorinApplication& player, std::function<void()> tell)
 {
     if (std::optional<QorUniHistory>& history = player.getUndoHistory())

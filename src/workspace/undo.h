@@ -31,6 +31,10 @@ void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before);
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);
 
+// For a change that is none of the user's steps: it belongs to how the scene is shown, and stays when he
+// takes back what he did before.
+void changeBesideSteps(IQorinApplication& player, const std::function<void()>& change);
+
 // The latest change has come to nothing after all, such as a thing that found no place.
 void dropEmptyStep(IQorinApplication& player);
 

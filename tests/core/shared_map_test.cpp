@@ -57,5 +57,27 @@ TEST(SharedMapTest, KeepsEachCopyAsItWas)
     EXPECT_EQ(rebuilt, expected);
 }
 
+TEST(SharedMapTest, MergesWhatTwoHaveChanged)
+{
+    Dice dice;
+    for (int round = 0; round < 200; ++round) {
+        const std::uint64_t keys = std::uint64_t{1} << (1 + dice.below(20));
+        const auto change = [&](Map map, int count) {
+            for (int i = 0; i < count; ++i)
+                map.set(static_cast<std::uint64_t>(dice.below(1000)) % keys, dice.below(4)); // 0 for none
+            return map;
+        };
+        const Map before = change({}, dice.below(300)), after = change(before, dice.below(30)),
+                  mine = change(before, dice.below(30));
+        std::map<std::uint64_t, int> expected;
+        for (std::uint64_t key = 0; key < 1000; ++key) {
+            const int own = mine.find(key), merged = own == before.find(key) ? after.find(key) : own;
+            if (merged)
+                expected[key] = merged;
+        }
+        EXPECT_EQ(contentOf(Map::merge(mine, before, after)), expected);
+    }
+}
+
 } // namespace
 } // namespace qorin

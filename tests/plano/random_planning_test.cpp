@@ -12,6 +12,7 @@
 #include "tests/player/user.h"
 #include "tools/tool_table.h"
 
+#include <map>
 #include <numeric>
 
 namespace qorin {
@@ -442,6 +443,31 @@ protected:
         }
         return {};
     }
+    // A product is shown as its model or as its box, and no box is left over.
+    Str findWrongView()
+    {
+        const SchematicStyle style = chooseSchematicStyle(*planner->player);
+        const bool showsBoxes = style.isOn && style.products == SchematicStyle::Boxes;
+        for (const QorObject& object : planner->scene().objects) {
+            const auto isBox = [](const SO& part) {
+                return part.getObject() && part.getObject()->getProperties().has("view", "schematic");
+            };
+            if (object.getProperties().has("view", "schematic") && object.getSOsShowingThis().empty())
+                return "a box shows no product";
+            if (!hasType(object, "product"))
+                continue;
+            int boxes = 0;
+            for (const SO& part : object.getSOs()) {
+                boxes += isBox(part);
+                if (part.getObject() && part.getObject()->hasFlag(QorObject::Hidden) ==
+                                            (isBox(part) == (showsBoxes || comesAsBox(object))))
+                    return object.getName() + " shows the wrong side";
+            }
+            if (boxes > 1 || (showsBoxes && boxes == 0))
+                return object.getName() + " has " + intToText(boxes) + " boxes";
+        }
+        return {};
+    }
     std::vector<Part> look() { return look(items()); }
     static std::vector<Part> look(const WorkSOs& instances)
     {
@@ -609,6 +635,42 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
         }
     }
     EXPECT_GT(changes, steps / 10);
+}
+
+// The boxes and labels of the schematic view are no steps of his, and nobody makes them anew for each one.
+TEST_F(RandomPlanning, TakesBackWhatWasDoneInOtherViews)
+{
+    std::uint32_t undone = 0;
+    for (std::uint32_t round = 0; round < numberFromOutside("QORIN_PLANNING_STEPS", 400) / 40; ++round) {
+        const auto first = latestStep();
+        std::map<std::shared_ptr<QorUniMemento>, std::vector<Part>> looks;
+        for (int step = 0; step < 20; ++step) {
+            const std::size_t steps = planner->player->getUndoHistory()->count();
+            const std::vector<Part> before = look();
+            const Deed& deed = anyDeed();
+            (this->*deed.act)();
+            tick();
+            if (deed.isStep && planner->player->getUndoHistory()->count() == steps + 1)
+                looks.emplace(latestStep(), before);
+            if (dice.below(5) == 0)
+                run({anyOf({"Plano ToggleSchematicView", "Plano SchematicViewStyle 0",
+                            "Plano SchematicViewStyle 1", "Plano SchematicViewBaysStyle 1",
+                            "Plano FontHeight " + anyLength(1, 5)})});
+            tick();
+        }
+        const QorUniverse* const scene = &planner->scene();
+        for (auto step = latestStep(); step && step != first; step = latestStep()) {
+            SCOPED_TRACE("round " + intToText(round) + " with seed " + intToText(seed));
+            planner->player->undo();
+            tick();
+            ASSERT_EQ(&planner->scene(), scene) << "what had not changed was made anew";
+            const auto known = looks.find(step);
+            ASSERT_TRUE(known == looks.end() || areSame(look(), known->second)) << "was not taken back";
+            ASSERT_EQ(findWrongView(), "");
+            undone += known != looks.end();
+        }
+    }
+    EXPECT_GT(undone, 0u);
 }
 
 } // namespace

@@ -526,6 +526,33 @@ TEST_F(PlanogramStatementsTest, KeepColumnsWhoseProductIsMissing)
     EXPECT_EQ(column(), before);
 }
 
+// In a shop of thousands, to make all labels anew would hold the window at each step back.
+TEST_F(PlanogramStatementsTest, KeepLabelsWhenOlderStepsAreTakenBack)
+{
+    user->showBoxes();
+    for (const char* const statement :
+         {"Object['Box'] Name 'Tea'", "Object['Tea'] UserData 'type=product,name=Tea'",
+          "Object['Tea'] Save 'tea.qmo'", "Plano NewProject", "Plano AddBay"})
+        run(statement);
+    user->drop("Model PlanoDragDropObject tea.qmo");
+    run("Plano AddBay");
+    run("Plano SchematicViewStyle 1");
+    run("Plano ToggleSchematicView");
+    const auto findLabel = [&]() -> QorObject* {
+        updatePlanogram(*user->player, PlanogramUpdate::WhenChanged);
+        for (QorObject& object : user->scene().objects)
+            if (isLabel(object))
+                return &object;
+        return nullptr;
+    };
+    const NodeWatch<QorObject> label(findLabel());
+    ASSERT_TRUE(label);
+    run("Model Undo");
+    EXPECT_EQ(findLabel(), label.get());
+    run("Model Undo"); // it goes with its product
+    EXPECT_EQ(findLabel(), nullptr);
+}
+
 // Each change is one step back, and nothing of it is left.
 TEST_F(PlanogramStatementsTest, CanBeTakenBack)
 {
