@@ -108,6 +108,8 @@ const Planogram* otherPlanogram(Call& call)
     return player ? player->getPlanogram() : nullptr;
 }
 
+// The host that copies bays from another player puts them into place himself: unlike addBay, this lines up
+// none of them, nor looks for room.
 Str addBayOfOther(Call& call)
 {
     QorObject* const planogram = viewedHolder(call);

@@ -17,12 +17,13 @@ Pieces SideChange::addTo(const Pieces& snapshot)
 {
     Pieces changed = Pieces::merge(snapshot, before_, after_);
     // What was added to a thing goes with it, and makes way for what stood there in its place.
-    Pieces::compare(snapshot, before_, [&](std::uint64_t identity, const PieceRef& own, const PieceRef& next) {
-        if (own && own->kind == Piece::Instance && !next)
-            leaveOutIn(own->holder, changed);
-        else if (!own || !(next == after_.find(identity)))
-            leaveOutIn(identity, changed);
-    });
+    Pieces::compare(snapshot, before_,
+                    [&](std::uint64_t identity, const PieceRef& own, const PieceRef& next) {
+                        if (own && own->kind == Piece::Instance && !next)
+                            leaveOutIn(own->holder, changed);
+                        else if (!own || !(next == after_.find(identity)))
+                            leaveOutIn(identity, changed);
+                    });
     before_ = snapshot;
     after_ = changed;
     return changed;

@@ -1,6 +1,6 @@
 // A change that is none of the user's steps, and that stays when he takes back those before it: the boxes
-// and labels of a schematic view, which would be made again at once. So the snapshots from before get it, too,
-// as if it had always been there.
+// and labels of a schematic view, which would be made again at once. So the snapshots from before get it,
+// too, as if it had always been there.
 //
 //     SideChange change(before, after);
 //     latest = change.addTo(latest);

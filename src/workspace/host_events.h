@@ -27,7 +27,7 @@ inline constexpr std::string_view ModelLoadAsyncFailed = "ModelLoadAsyncFailed";
 inline constexpr std::string_view KeyDown = "KeyDown";
 inline constexpr std::string_view KeyUp = "KeyUp";
 
-// A mouse tool, when a drag begins, and when it has ended without being taken back.
+// The view's input, when a drag with a mouse tool begins, and when it has ended without being taken back.
 inline constexpr std::string_view ToolActionStarting = "ToolActionStarting";
 inline constexpr std::string_view ToolActionFinished = "ToolActionFinished";
 

@@ -51,7 +51,7 @@ CellShade ShadedFaces::findShade(std::int32_t face, CellPlace cell)
 FaceShade ShadedFaces::findShade(std::int32_t face)
 {
     if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | sun()))
-        return FaceShade::Lit; // as well as it can be
+        return FaceShade::Lit; // it is dark already, or its samples will ask: nothing is left to be found
     const std::int32_t own = withoutShadows(memory_, face);
     FaceShade& shade = memory_.faceShadows.items[own].shade;
     if (shade == FaceShade::Unknown)
