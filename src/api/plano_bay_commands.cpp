@@ -108,8 +108,7 @@ const Planogram* otherPlanogram(Call& call)
     return player ? player->getPlanogram() : nullptr;
 }
 
-// The host that copies bays from another player puts them into place himself: unlike addBay, this lines up
-// none of them, nor looks for room.
+// Unlike addBay, it lines up no bays, on purpose: those that are there stay where the host has them.
 Str addBayOfOther(Call& call)
 {
     QorObject* const planogram = viewedHolder(call);
