@@ -222,6 +222,19 @@ void turnAndTakeBack(benchmark::State& state)
     });
 }
 
+// As the menu does it. The last of them, so that nobody has to move.
+void deleteFromWall(benchmark::State& state)
+{
+    changeWall(state, [&](BenchmarkHost& host) {
+        host.run("SO Destroy");
+        host.run("Plano EnforceConstraints");
+        state.PauseTiming();
+        host.run("Model Undo");
+        host.run("Instance SetCurrent " + intToText(textToInt(host.ask("Instance GetCount")) - 1));
+        state.ResumeTiming();
+    });
+}
+
 // From the undo until the user sees it.
 void seeTakenBack(benchmark::State& state)
 {
@@ -277,6 +290,7 @@ BENCHMARK(addToWall)->Apply(wallSizes)->Iterations(1);
 BENCHMARK(addBays)->ArgName("behind")->Arg(0)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(turnInWall)->Apply(wallSizes);
 BENCHMARK(turnAndTakeBack)->Apply(wallSizes);
+BENCHMARK(deleteFromWall)->Apply(wallSizes);
 BENCHMARK(seeTakenBack)->Apply(wallSizes);
 BENCHMARK(seeNames)->Apply(wallSizes)->Iterations(1);
 BENCHMARK_CAPTURE(saveWall, plain, false)->Apply(wallSizes);

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 #include <utility>
 
 namespace qorin {
@@ -148,6 +149,21 @@ Vect3 placeInRow(const SO& bay, const Box3& box, float end)
     return {0, end + place.y - box.min.y, place.z};
 }
 
+// Nothing when one of them may have to move. Behind a gap, which a free one may have made, only a closer look
+// would tell.
+std::optional<float> endOfRow(std::span<SO* const> row)
+{
+    float end = 0;
+    for (const SO* const bay : row) {
+        const Box3 box = computeBayBox(*bay);
+        if (bay->getOrientation() != Vect3() ||
+            !vectorsNear(bay->getPosition(), placeInRow(*bay, box, end), SamePlace))
+            return std::nullopt;
+        end += box.size().y;
+    }
+    return end;
+}
+
 bool hasProductsIn(const QorObject& planogram, const Box3& box)
 {
     bool hasSome = false;
@@ -220,6 +236,8 @@ void lineUpBays(QorObject& planogram, const Clashes& before, const SO* inHand)
     }
 }
 
+bool areLinedUp(const QorObject& planogram) { return endOfRow(baysOf(planogram, Bays::InRow)).has_value(); }
+
 bool joinRow(SO& bay, PartsUntil before)
 {
     const QorObject& planogram = bay.getHolder();
@@ -227,24 +245,19 @@ bool joinRow(SO& bay, PartsUntil before)
     if (others.back() != &bay || standsFree(bay) || bay.getOrientation() != Vect3())
         return false;
     others.pop_back();
-    std::vector<Box3> free;
-    float end = 0;
-    for (const SO* const other : others) {
-        const Box3 box = computeBayBox(*other);
-        if (standsFree(*other)) {
-            free.push_back(box);
-            continue;
-        }
-        if (other->getOrientation() != Vect3() ||
-            !vectorsNear(other->getPosition(), placeInRow(*other, box, end), SamePlace))
-            return false;
-        end += box.size().y;
-    }
+    const auto row =
+        std::ranges::stable_partition(others, [](const SO* other) { return standsFree(*other); });
+    const std::optional<float> end = endOfRow(row);
+    if (!end)
+        return false;
     Box3 box = computeBayBox(bay);
-    const Vect3 place = placeInRow(bay, box, end), way = place - bay.getPosition();
+    const Vect3 place = placeInRow(bay, box, *end), way = place - bay.getPosition();
     box = {box.min + way, box.max + way};
-    if (std::ranges::any_of(free, [&](const Box3& other) { return other.overlaps(box, TouchTolerance); }) ||
-        hasProductsIn(planogram, box) || !Overhang::allowsShelvesAt(box, planogram, before))
+    const auto isInTheWay = [&](const SO* other) {
+        return computeBayBox(*other).overlaps(box, TouchTolerance);
+    };
+    if (std::any_of(others.begin(), row.begin(), isInTheWay) || hasProductsIn(planogram, box) ||
+        !Overhang::allowsShelvesAt(box, planogram, before))
         return false;
     const SO::Thaw thaw(bay);
     bay.setPosition(place);

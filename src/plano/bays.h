@@ -19,6 +19,9 @@ Str getBayName(const SO& bay, int number);
 // before it, free or not. What stood in each other before may do so.
 void lineUpBays(QorObject& planogram, const Clashes& before = {}, const SO* inHand = nullptr);
 
+// Whether that would leave all of them where they are. False, too, when it takes a closer look to know.
+bool areLinedUp(const QorObject& planogram);
+
 // Puts a new and empty bay at the end of the row, as `lineUpBays` does. False, and nothing has changed, when
 // that takes a closer look at others, who may have to move. `before` are those.
 bool joinRow(SO& bay, PartsUntil before);

@@ -87,6 +87,16 @@ bool Overhang::settle(QorObject& planogram) const
     });
 }
 
+bool Overhang::carriesAll(const QorObject& planogram)
+{
+    const WorkSOs products = findOverhanging(planogram);
+    const FootingByProduct footings = findFootings(planogram, products);
+    return std::ranges::all_of(products, [&](const SO* product) {
+        const auto footing = footings.find(product);
+        return footing != footings.end() && isCarried(*product, footing->second);
+    });
+}
+
 bool Overhang::allowsShelvesAt(const Box3& place, const QorObject& planogram, PartsUntil known)
 {
     const WorkSOs products = findOverhanging(planogram);

@@ -23,6 +23,9 @@ public:
     // Afterwards. False when somebody has no room.
     bool settle(QorObject& planogram) const;
 
+    // Whether nobody is in the air, so that all may stay when nothing moves.
+    static bool carriesAll(const QorObject& planogram);
+
     // Whether all would stay where they are when shelves come to a place, and nobody else moves.
     static bool allowsShelvesAt(const Box3& place, const QorObject& planogram, PartsUntil known);
 

@@ -250,6 +250,21 @@ private:
     const PartsUntil before_ = PartsUntil::now();
 };
 
+// For what has changed before. Mostly nobody has to move for that.
+class PlanogramChange::UnsettledRule final : public Rule {
+public:
+    explicit UnsettledRule(QorObject& planogram) : planogram_(&planogram) {}
+
+    bool settle(ItemPlaces& places, Who mayMove) override
+    {
+        return (areLinedUp(*planogram_) && Overhang::carriesAll(*planogram_)) ||
+               BayRule(*planogram_, nullptr, Footings::Lost).settle(places, mayMove);
+    }
+
+private:
+    const NodeWatch<QorObject> planogram_;
+};
+
 class PlanogramChange::ShelfRule final : public Rule {
 public:
     explicit ShelfRule(SO& shelf)
@@ -323,10 +338,15 @@ private:
 
 std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(const std::vector<SO*>& parts) const
 {
-    if (parts_.empty() && planogram_ && footings_ == Footings::Kept)
-        return std::make_unique<NewBayRule>(*planogram_);
     if (parts_.empty() && planogram_)
-        return std::make_unique<BayRule>(*planogram_, nullptr, footings_);
+        switch (footings_) {
+        case Footings::Kept:
+            return std::make_unique<NewBayRule>(*planogram_);
+        case Footings::Lost:
+            return std::make_unique<UnsettledRule>(*planogram_);
+        case Footings::ChosenAnew:
+            return std::make_unique<BayRule>(*planogram_, nullptr, footings_);
+        }
     const QorObject* const first = parts.empty() ? nullptr : parts.front()->getObject();
     switch (first ? kindOf(*first) : ElementKind::Other) {
     case ElementKind::Shelf:

@@ -67,6 +67,7 @@ private:
     class ShelfRule;
     class BayRule;
     class NewBayRule;
+    class UnsettledRule;
 
     PlanogramChange(QorObject* planogram, const std::vector<SO*>& parts, Footings footings);
     void lookAround();

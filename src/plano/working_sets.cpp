@@ -58,7 +58,7 @@ WorkSOs baysOf(const QorObject& planogram, Bays which)
     return bays.take();
 }
 
-bool standsFree(const SO& bay) { return bay.getObject()->getUserDataValue("free") == "1"; }
+bool standsFree(const SO& bay) { return bay.getObject()->getProperties().has("free", "1"); }
 
 WorkSOs shelvesOf(const SO& bay) { return hookedFromTop(bay, isShelf); }
 WorkSOs toolsOf(const SO& bay) { return hookedOfType(bay, "tool"); }

@@ -133,6 +133,20 @@ TEST_F(ShopTest, WhatIsInEachOtherAlreadyHoldsNoBay)
     EXPECT_TRUE(PlanogramChange::lineUp(planogram));
 }
 
+// A host may change bays one by one, and ask for the row afterwards.
+TEST_F(ShopTest, TheRowClosesUpAndStandsStraightAgain)
+{
+    addBay();
+    SO &gone = addBay(), &turned = addBay(), &last = addBay();
+    destroySOTree(gone);
+    ASSERT_TRUE(PlanogramChange::lineUp(planogram));
+    EXPECT_NEAR(computeBayBox(last).min.y, 2000, 0.1f);
+
+    turned.setOrientation({Pi, 0, 0}); // where it is
+    ASSERT_TRUE(PlanogramChange::lineUp(planogram));
+    EXPECT_EQ(turned.getOrientation(), Vect3());
+}
+
 TEST_F(ShopTest, WhatHasStoodOnABayThatGoesFindsRoom)
 {
     const SO& first = addBay();
