@@ -19,6 +19,7 @@
 // it, things that stand side by side are one.
 #pragma once
 
+#include "render/kernels/shadow_limits.h"
 #include "render/kernels/shadow_shaft.h"
 #include "render/kernels/tile_faces.h"
 #include "render/real_lights.h"
@@ -42,18 +43,6 @@ struct ShadowFace {
     bool isBox;
     float width; // only where it is wanted
 };
-
-template <class T>
-QORIN_INLINE T reach(const Vector<T>& v)
-{
-    return abs(v.x) + abs(v.y) + abs(v.z);
-}
-
-// The slack and the gap of a receiver, as parts of the numbers that rounding errors come from.
-constexpr float SlackShare = 2e-6f, GapShare = 1e-7f;
-
-// The ends of a face have so many gaps.
-constexpr float GapsAtEnds = 8;
 
 // Finds the shape that a receiver lies on among those that cast shadows, which are placed by themselves.
 class OwnCaster {
@@ -79,7 +68,6 @@ private:
     // A post may go through the middle of a board, and both show the same box.
     bool liesAlike(const PlacedShape& caster) const
     {
-        constexpr float Alike = 0.001f;
         for (int axis = 0; axis < 3; ++axis) {
             const Vector<float> own = vectorOf(caster.axes[axis]);
             if (reach(own - findInScene(shape_.axes[axis])) > reach(own) * Alike)
@@ -218,7 +206,6 @@ private:
 
         // All places must lie behind the third of them. And one that the light just passes over has all near
         // things within its slack.
-        constexpr float Turned = 0.1f, Broad = 0.25f; // sines
         const F8 distance = isHighSeen ? Vector<F8>{}.x - toHigh : toLow;
         const Vector<F8> away = normal * (isHighSeen ? Vector<F8>{}.x - outwards : outwards);
         const F8 least =
@@ -228,11 +215,11 @@ private:
         const float way = dot(low, low);
         const unsigned others = crossed & (crossed - 1);
         if ((others & (others - 1)) |
-            (crossed & ~bits(facing > dot(normal, normal) * (way * Turned * Turned))))
+            (crossed & ~bits(facing > dot(normal, normal) * (way * LeastTurned * LeastTurned))))
             return false;
         // When the light sees all sides from the side, their edges nearly lie on one line, see findEnds.
         const F8 size = dot(first, first) + dot(second, second) + abs(dot(first, second)) * 2.0f;
-        if (!(seen & bits((size < way) & (facing * 4.0f > size * size * (way * Broad * Broad)))))
+        if (!(seen & bits((size < way) & (facing * 4.0f > size * size * (way * LeastBroad * LeastBroad)))))
             return false;
 
         // Around three sides, from the corner between them; or around two, by the axis along which none is.
@@ -348,12 +335,8 @@ private:
 
         const Vector<F8> away = normal * sign;
         F8 slack = reach(away) * receiver_.slack();
-        // By its length over its width, the plane of a face is less exact than its corners. So would places
-        // on a long rail lie behind it.
-        if (receiver_.isOwn()) {
-            const F8 length = reach(corners[2] - corners[0]);
-            slack = max(length * length * length * GapShare, slack);
-        }
+        if (receiver_.isOwn())
+            slack = slackOnItself(reach(corners[2] - corners[0]), slack);
         const F8 least = dot(away, corners[0]) + slack;
         seen &= receiver_.most(away) > least;
         if (!bits(seen))

@@ -143,7 +143,7 @@ private:
                         z = view.isParallel ? -key : 1 / key, wide = view.isParallel ? 1 : z * across;
             const Vector<float> place{(x + tile_.x) * wide, (y + tile_.y) * wide, z};
             const Vector<float> way = turned(place, casters_.fromCamera), ray = rays_[i] = eye + way;
-            const float size = reach(way) + reach(ray) + reach(eye);
+            const float size = roundedFrom(way, ray, eye);
             if (i == 0 || (view.isParallel ? size > size_ : z < nearest_)) {
                 size_ = size;
                 nearest_ = z;
@@ -186,7 +186,6 @@ private:
             constexpr float AtEnds = GapsAtEnds * GapShare;
             constexpr F8 Slacks{-GapShare, -GapShare, -GapShare,  -GapShare,
                                 -AtEnds,   -AtEnds,   SlackShare, SlackShare};
-            constexpr float Growth = 4;
             const F8 growth = Slacks * Growth * reach(normal);
             least -= growth * nearest_;
             const float across = 1 / frame_.view.focalLength;

@@ -160,7 +160,7 @@ public:
             high = min(-y, high);
         }
         // A face beside the light may be anywhere.
-        const F8 room = nearest > 0.0f ? 16 * gap_ / nearest + 1e-5f : all(Far);
+        const F8 room = nearest > 0.0f ? roomInView(gap_, nearest) : all(Far);
         const F8 most[4]{room - right, room - left, room - high, room - low};
         toRecords({most[0], most[1], most[2], most[3]}, found[0].most, 4);
         return (most[0] >= lowest_[0]) & (most[1] >= lowest_[1]) & (most[2] >= lowest_[2]) &
@@ -225,8 +225,7 @@ private:
         const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), way = place - inView_,
                          fromEye = turned(place, casters_.fromCamera), ray = fromEye + eye,
                          normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
-        const F8 size = reach(fromEye) + reach(ray) + reach(eye);
-        farthest_ = counts ? max(size, farthest_) : farthest_;
+        farthest_ = counts ? max(roundedFrom(fromEye, ray, eye), farthest_) : farthest_;
         const unsigned averted = asked & bits(dot(normal, way) > 0.0f),
                        own = asked & (block.isInHollow[i / 8] | averted);
         bundle.lit[group & 7] = static_cast<std::uint8_t>(asked);
