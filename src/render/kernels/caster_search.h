@@ -19,30 +19,13 @@
 // it, things that stand side by side are one.
 #pragma once
 
+#include "render/kernels/box_shadow.h"
 #include "render/kernels/shadow_limits.h"
 #include "render/kernels/shadow_shaft.h"
 #include "render/kernels/tile_faces.h"
 #include "render/real_lights.h"
 
 namespace qorin::QORIN_LEVEL {
-
-// Beyond is where the product with the normal comes to no less than `least`.
-struct ShadowPlane {
-    Vector<float> normal;
-    float least;
-
-    I8 isBeyond(const Vector<F8>& place) const { return dot(place, normal) >= least; }
-};
-
-// What a ray has to pass to be in the shadow of a face, or of a box as a whole.
-struct ShadowFace {
-    // A face has four edges and two ends, see findEnds. A box has six edges, and up to two of its sides
-    // count.
-    alignas(32) ShadowPlane edges[6];
-    ShadowPlane sides[2]; // the same twice for a face
-    bool isBox;
-    float width; // only where it is wanted
-};
 
 // Finds the shape that a receiver lies on among those that cast shadows, which are placed by themselves.
 class OwnCaster {
@@ -162,7 +145,8 @@ private:
         for (int axis = 0; axis < 3; ++axis)
             origin_[axis] = shape.origin[axis] - light_[axis];
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
-        if (shape.mesh->isBox && !shape.isTransparent && !receiver_.isOwn() && enterBox(shape, *clusters))
+        if (shape.mesh->isBox && !shape.isTransparent && !receiver_.isOwn() &&
+            BoxShadow(shape, *clusters, lightPlace_, receiver_).enter())
             return;
         if (shape.clusterCount == 1)
             return enterCluster(shape, *clusters);
@@ -173,89 +157,6 @@ private:
             narrow();
             enterCluster(shape, clusters[i]);
         }
-    }
-
-    // What lies behind all sides of a box that the light sees is in its shadow where it is within the edges
-    // around them: one shadow, in place of three that overlap. Answers false where the box cannot be taken as
-    // a whole.
-    bool enterBox(const PlacedShape& shape, const MeshCluster& cluster)
-    {
-        const Vector<F8> inMesh = findBoxCorners(cluster.box);
-        const auto place = [&](int part) {
-            return inMesh.x * shape.axes[0][part] +
-                   (inMesh.y * shape.axes[1][part] + (inMesh.z * shape.axes[2][part] + shape.origin[part]));
-        };
-        const Vector<F8> corners{place(0), place(1), place(2)};
-
-        // By axis: the edges, and the two sides between which they run.
-        const auto along = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 4, 0, 0, 0, 0, 0) - v[0]; };
-        const auto turn = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 0, 0, 0, 0, 0, 0); };
-        const Vector<F8> edges{along(corners.x), along(corners.y), along(corners.z)},
-            first{turn(edges.x), turn(edges.y), turn(edges.z)},
-            second{turn(first.x), turn(first.y), turn(first.z)}, normal = cross(first, second);
-        const Vector<float> lowCorner{corners.x[0], corners.y[0], corners.z[0]},
-            highCorner{corners.x[7], corners.y[7], corners.z[7]}, low = lowCorner - lightPlace_,
-                                                                  high = highCorner - lightPlace_;
-        const F8 outwards = dot(normal, edges) > 0.0f ? all(1) : all(-1), toLow = dot(normal, low) * outwards,
-                 toHigh = dot(normal, high) * outwards;
-        const I8 isHighSeen = toHigh < 0.0f;
-        const unsigned highSeen = bits(isHighSeen) & 7, seen = highSeen | (bits(toLow > 0.0f) & 7),
-                       unseen = 7 & ~seen;
-        if (unseen & (unseen - 1))
-            return false;
-
-        // All places must lie behind the third of them. And one that the light just passes over has all near
-        // things within its slack.
-        const F8 distance = isHighSeen ? Vector<F8>{}.x - toHigh : toLow;
-        const Vector<F8> away = normal * (isHighSeen ? Vector<F8>{}.x - outwards : outwards);
-        const F8 least =
-            (isHighSeen ? dot(away, highCorner) : dot(away, lowCorner)) + reach(away) * receiver_.slack();
-        const unsigned crossed = seen & ~bits(receiver_.most(away * -1.0f) < least * -1.0f);
-        const F8 facing = distance * distance;
-        const float way = dot(low, low);
-        const unsigned others = crossed & (crossed - 1);
-        if ((others & (others - 1)) |
-            (crossed & ~bits(facing > dot(normal, normal) * (way * LeastTurned * LeastTurned))))
-            return false;
-        // When the light sees all sides from the side, their edges nearly lie on one line, see findEnds.
-        const F8 size = dot(first, first) + dot(second, second) + abs(dot(first, second)) * 2.0f;
-        if (!(seen & bits((size < way) & (facing * 4.0f > size * size * (way * LeastBroad * LeastBroad)))))
-            return false;
-
-        // Around three sides, from the corner between them; or around two, by the axis along which none is.
-        constexpr I8 Around[]{{4, 0, 2, 3, 1, 5, 4, 4},
-                              {1, 0, 4, 6, 2, 3, 1, 1},
-                              {2, 0, 1, 5, 4, 6, 2, 2},
-                              {1, 3, 2, 6, 4, 5, 1, 1}};
-        const I8 points = Around[unseen ? __builtin_ctz(unseen) : 3] ^ static_cast<std::int32_t>(highSeen);
-        const auto next = [](F8 v) { return __builtin_shufflevector(v, v, 1, 2, 3, 4, 5, 0, 6, 7); };
-        const Vector<F8> from{pick(corners.x, points), pick(corners.y, points), pick(corners.z, points)},
-            to{next(from.x), next(from.y), next(from.z)},
-            both = from + to, edge = cross(both - lightPlace_ * 2.0f, to - from),
-            inside = edge * (dot(edge, low + high) > 0.0f ? all(1) : all(-1));
-        const F8 slack = dot(inside, both) * 0.5f - reach(inside) * receiver_.gap();
-        if (bits(receiver_.most(inside) >= slack) != 0xFF)
-            return true;
-        alignas(32) ShadowPlane planes[8];
-        toRecords({inside.x, inside.y, inside.z, slack}, &planes[0].normal.x, 4);
-        ShadowFace face;
-        std::memcpy(face.edges, planes, sizeof face.edges);
-        const auto sideOf = [&](unsigned sides) {
-            const int i = __builtin_ctz(sides);
-            return ShadowPlane{{away.x[i], away.y[i], away.z[i]}, least[i]};
-        };
-        face.sides[0] = sideOf(crossed ? crossed : seen);
-        face.sides[1] = others ? sideOf(others) : face.sides[0];
-        face.isBox = true;
-        face.width = 0;
-        Vector<F8> halves[4]; // the lower side and the upper one, as if they were faces
-        for (int i = 0; i < 4; ++i) {
-            const I8 ends = I8{0, 4, 0, 4, 0, 4, 0, 4} + i;
-            halves[i] = {pick(corners.x, ends), pick(corners.y, ends), pick(corners.z, ends)};
-        }
-        receiver_.look(halves); // whatever it answers: rays may pass between them
-        receiver_.enter(face, 0b11, cluster.firstFace, true);
-        return true;
     }
 
     Vector<float> findLightInMesh(const PlacedShape& shape) const
