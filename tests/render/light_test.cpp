@@ -550,18 +550,21 @@ TEST(ShadowTest, HasNoGapWhereThingsTouch)
     }
 }
 
-// Some faces of a thin peg are seen from the side by the sun, which throws no more than its shadow.
+// Some faces of a thin peg are seen from the side by the sun, which throws no more than its shadow. It stands
+// a kilometre from the origin, where rounding counts for more.
 TEST(ShadowTest, EndsWithThinThings)
 {
     constexpr int Size = 512;
     constexpr float Length = 0.5f, Radius = 0.002f;
+    constexpr Vect3 Place{1000, 0, 0};
     for (int i = 0; i < 20; ++i) {
         LitWall wall;
         wall.picture = Picture24({Size, Size});
         QorObject& peg = wall.universe.objects.add("Peg");
         peg.setShape(buildRevolvedShape(wall.universe, {{{0, 0}, {Radius, 0}, {0, Length}}, 10}));
-        wall.scene->createSOWithFrame({{{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}, {}}, &peg);
-        wall.scene->createSOAt({-20, 0, 0}, {}, {1, 1, 1}, 1, &peg); // so that the sun is far away
+        wall.scene->createSOWithFrame({{{0, 1, 0}, {0, 0, 1}, {1, 0, 0}}, Place}, &peg);
+        wall.instance->setPosition(Place);
+        wall.camera.setPosition(wall.camera.getPosition() + Place);
         const float angle = 0.08f * static_cast<float>(i);
         const Vect3 sun{1, std::cos(angle), std::sin(angle)}; // so the shadow is as long as the peg
         QorRealDirLight& light = wall.universe.realLighting.addLight();
@@ -580,6 +583,22 @@ TEST(ShadowTest, EndsWithThinThings)
         }
         EXPECT_EQ(dark, 0) << i;
     }
+}
+
+// Where two things are equally near but for the rounding, the first in the scene is seen. The other one lies
+// a little before it all the same.
+TEST(ShadowTest, DoesNotFallFromWhatIsAsNear)
+{
+    LitWall wall;
+    SO* const box = wall.scene->createSO(&buildBoxObject(wall.universe, {1, 1, 1}, "Box"));
+    box->setPosition({3.5e-5f - 0.5f, 0, 0});
+    QorMaterial& paint = wall.universe.materials.add("Other");
+    paint.setColor(QorMaterial::Diffuse, wall.color({1, 0, 0}));
+    box->setMaterial(&paint);
+    QorRealDirLight& sun = wall.universe.realLighting.addLight();
+    sun.setSunDirection({1, 0.2f, 0.3f});
+    sun.setCastShadows(true);
+    EXPECT_GT(wall.look().green, 100);
 }
 
 // A post and the end of a bar lie in the same plane. Half of the post is dark, and all that one sees of the
