@@ -10,7 +10,7 @@
 
 #include "core/vect_math.h"
 #include "pictures/picture_geometry.h"
-#include "render/frame_data.h"
+#include "render/shading.h"
 #include "scene/event_scripts.h"
 
 #include <optional>
