@@ -49,7 +49,7 @@ void drawFrames(benchmark::State& state, Shelves::Kind kind, bool isRefined, Set
     request.setQuality(quality);
     request.isRefined = isRefined;
     if (setLight)
-        request.options.shading = Shading::Realistic;
+        request.shading = Shading::Realistic;
     drawWhileTurning(state, shelves, request);
 }
 

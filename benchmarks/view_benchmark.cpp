@@ -14,7 +14,7 @@ constexpr PictureSize Size{1920, 1080};
 void drawWireframe(benchmark::State& state, Shelves::Kind kind)
 {
     FrameRequest request;
-    request.options.shading = Shading::Wireframe;
+    request.shading = Shading::Wireframe;
     drawWhileTurning(state, Shelves(kind), request);
 }
 

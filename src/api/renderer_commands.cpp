@@ -12,10 +12,12 @@ namespace {
 const as::Choice<AntialiasingMode> antialiasingModes = {
     {"Off", AntialiasingMode::Off}, {"On", AntialiasingMode::On}, {"Auto", AntialiasingMode::Auto}};
 
-const as::Choice<Shading> shadings = {{"Wireframe", Shading::Wireframe},
-                                      {"Flat", Shading::Flat},
-                                      {"Textured", Shading::Textured},
-                                      {"Realistic", Shading::Realistic}};
+const as::Choice<Shading> shadings = [] {
+    as::Choice<Shading> all;
+    for (const ShadingEntry& entry : allShadings())
+        all.add(entry.name, entry.shading);
+    return all;
+}();
 
 const as::Choice<int> antialiasingMethods = {{"x4", RenderOptions::FourSamples},
                                              {"Adaptive", RenderOptions::Adaptive}};

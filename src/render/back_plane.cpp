@@ -14,8 +14,8 @@ namespace qorin {
 
 std::optional<float> findBackPlane(const QorBackgroundSettings& settings, Shading shading)
 {
-    const bool knowsOnlyColors = shading == Shading::Wireframe || shading == Shading::Flat;
-    if (!settings.hasBackPlane() || knowsOnlyColors || settings.getStyle() == QorBackgroundSettings::CubeMap)
+    if (!settings.hasBackPlane() || !entryOf(shading).hasBackground ||
+        settings.getStyle() == QorBackgroundSettings::CubeMap)
         return std::nullopt;
     return settings.getBackPlaneDepth();
 }

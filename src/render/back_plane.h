@@ -2,8 +2,8 @@
 // behind it. It belongs to no scene, so no host sees it there.
 #pragma once
 
-#include "render/frame_data.h"
 #include "render/place_shapes.h"
+#include "render/shading.h"
 #include "scene/qor_universe.h"
 
 #include <optional>

@@ -18,8 +18,6 @@ const QorBackgroundSettings& settingsOf(const FrameRequest& request)
     return request.object->getUniverse()->background;
 }
 
-bool isRealistic(const FrameRequest& request) { return request.options.shading == Shading::Realistic; }
-
 bool hasPanorama(const FrameRequest& request)
 {
     return settingsOf(request).getStyle() == QorBackgroundSettings::CubeMap && request.showsPanoramas;
@@ -27,7 +25,7 @@ bool hasPanorama(const FrameRequest& request)
 
 std::optional<float> findPlane(const FrameRequest& request)
 {
-    return request.showsPictures ? findBackPlane(settingsOf(request), request.options.shading) : std::nullopt;
+    return request.showsPictures ? findBackPlane(settingsOf(request), request.shading) : std::nullopt;
 }
 
 } // namespace
@@ -35,7 +33,7 @@ std::optional<float> findPlane(const FrameRequest& request)
 void FrameBackground::prepare(const FrameRequest& request, FrameData& frame, std::vector<PlacedRoot>& roots)
 {
     const RealLighting& lighting = request.object->getUniverse()->realLighting;
-    const bool hasFog = isRealistic(request) && lighting.hasFog();
+    const bool hasFog = entryOf(request.shading).hasSceneLights && lighting.hasFog();
     Vect3 color = request.background;
     if (hasFog)
         color = lighting.getFogColor() ? lighting.getFogColor()->getRGB() : Vect3{1, 1, 1};
@@ -55,7 +53,7 @@ void FrameBackground::release()
         plane_->release();
 }
 
-// Flat shading knows only colours. Fog hides what is endlessly far away.
+// Fog hides what is endlessly far away.
 Backdrop FrameBackground::findBackdrop(const FrameRequest& request, const FrameView& view, bool hasFog) const
 {
     const QorBackgroundSettings& settings = settingsOf(request);
@@ -63,7 +61,7 @@ Backdrop FrameBackground::findBackdrop(const FrameRequest& request, const FrameV
     const auto width = static_cast<float>(view.width), height = static_cast<float>(view.height);
     if (request.panorama)
         return makeCubeBackdrop(*request.panorama, true, *request.camera, width);
-    if (request.options.shading == Shading::Flat || hasFog || !picture)
+    if (!entryOf(request.shading).hasBackground || hasFog || !picture)
         return {};
     if (settings.getStyle() != QorBackgroundSettings::PlainColor)
         picture->appear();
@@ -83,7 +81,7 @@ void FrameBackground::addPlane(const FrameRequest& request, const FrameView& vie
     if (!plane_)
         plane_ = std::make_unique<BackPlane>();
     plane_->prepare(settings, request.background,
-                    isRealistic(request) ? settings.getBackPlaneLuminosity() : 1);
+                    entryOf(request.shading).hasSceneLights ? settings.getBackPlaneLuminosity() : 1);
     roots.push_back(plane_->place(view, depth * (view.isParallel ? request.camera->getScale() : 1)));
 }
 

@@ -10,11 +10,8 @@ struct Backdrop;
 struct RealLights;
 class WorkLimit;
 
-enum class Shading { Wireframe, Flat, Textured, Realistic };
-
 // What the user has switched on, as far as the workers need to know.
 struct ShadingOptions {
-    Shading shading = Shading::Textured;
     bool reflections = true, specularLighting = true, smoothShading = true, bumpMapping = true;
     float mipmapsScaling = 1; // above 1, textures are sharper and noisier
 };
@@ -71,10 +68,11 @@ struct FrameData {
     SampleGrid samples;
     SampleGrid centers; // of the pixels, for parts of refined frames that begin with one sample
     ShadingOptions options;
+    bool hasFlatColors = false; // see ShadingEntry
     PlacedList shapes;
 
     WorkLights workLights;
-    const RealLights* realLights = nullptr; // for the realistic look only
+    const RealLights* realLights = nullptr; // null where the work lights shine
     SelectionTint selection;
     float surroundings[3][3] = {}; // from the camera's space to that in which reflections are looked up
     float fogDensity = 0;          // the part of the light that is lost on one unit of distance

@@ -232,7 +232,8 @@ std::optional<Pick> pickAt(const PickRequest& request)
         pick.point *= unit;
         pick.toCamera = {pick.toCamera.linear * unit, pick.toCamera.origin * unit};
     }
-    if (isBehindBackPlane(*request.object, request.shading, *request.camera, pick.point.z))
+    if (request.shading &&
+        isBehindBackPlane(*request.object, *request.shading, *request.camera, pick.point.z))
         return {};
     return pick;
 }

@@ -10,7 +10,7 @@
 
 #include "core/vect_math.h"
 #include "pictures/picture_geometry.h"
-#include "render/frame_data.h"
+#include "render/shading.h"
 #include "scene/event_scripts.h"
 
 #include <optional>
@@ -45,7 +45,9 @@ struct PickRequest {
     PicturePoint pixel; // in it; the lowest row is row 0
     PickFilter filter = {};
     bool showsLights = false;
-    Shading shading = Shading::Wireframe; // some looks have a back plane, and find nothing behind it
+
+    // Of the view, where somebody sees this in one: nothing is found behind its back plane.
+    std::optional<Shading> shading = {};
 };
 
 struct Pick {

@@ -108,7 +108,7 @@ bool Renderer::draw(const FrameRequest& request, Picture24& target)
     if (!request.goesOn)
         wanted.clear();
     wasLate_ = false;
-    if (request.options.shading == Shading::Wireframe) {
+    if (entryOf(request.shading).hasLines) {
         wasLate_ = !memory_->wireframe.draw(request, target);
     } else if (request.camera->getStereoMode() != VisuParamsAttributes::BothEyes) {
         drawEye(request, Eye::Only, wanted, target);
@@ -125,13 +125,15 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const MissingTiles&
 {
     const VisuParamsAttributes& camera = *request.camera;
     const QorUniverse& universe = *request.object->getUniverse();
+    const ShadingEntry& look = entryOf(request.shading);
     const double start = inputDevices().milliseconds();
 
     FrameData frame;
     frame.view = makeFrameView(camera, target.getSize(), request.object->getBoxWithLights(), eye);
     frame.eye = eye;
     frame.options = request.options;
-    if (frame.options.shading == Shading::Flat) // one colour a face
+    frame.hasFlatColors = look.hasFlatColors;
+    if (look.hasFlatColors)
         frame.options.smoothShading = frame.options.bumpMapping = false;
     frame.centers = makePixelCenters();
     if (request.isRefined)
@@ -150,7 +152,7 @@ void Renderer::drawEye(const FrameRequest& request, Eye eye, const MissingTiles&
     placing.limit = &placingLimit;
     frame.shapes = memory_->placer.place(frame.view, roots, placing);
     const WorkLimit lightingLimit(request.stepTime);
-    if (request.options.shading == Shading::Realistic)
+    if (look.hasSceneLights)
         memory_->realLights.collect(*request.object, toCamera, lightingLimit, frame);
     else
         frame.workLights = collectWorkLights(universe.workLighting, toCamera);

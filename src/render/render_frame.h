@@ -7,6 +7,7 @@
 #include "platform/work_limit.h"
 #include "render/frame_background.h"
 #include "render/place_shapes.h"
+#include "render/shading.h"
 
 namespace qorin {
 
@@ -36,6 +37,7 @@ struct FrameRequest {
     const VisuParamsAttributes* camera = nullptr;
     PlacingOptions placing;
     std::vector<PlacedSymbol> symbols;
+    Shading shading = Shading::Textured;
     ShadingOptions options;
     SelectionTint selection;
     Vect3 background;

@@ -239,7 +239,7 @@ std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSiz
 {
     VisuParamsX camera = camera_;
     camera.setObject(model.firstTopObject());
-    if (camera.getShading() == Shading::Wireframe) // of which there are no pictures
+    if (!entryOf(camera.getShading()).isForPictures)
         camera.setShading(Shading::Textured);
     finishUniverseLoad(model);
     resetViewPoint(camera);
@@ -251,7 +251,7 @@ std::unique_ptr<Picture24> QorinView::renderModel(QorUniverse& model, PictureSiz
 std::unique_ptr<Picture24> QorinView::drawPicture(QorUniverse& universe, RenderContext context,
                                                   PictureSize size) const
 {
-    if (!context.camera.getObject() || context.camera.getShading() == Shading::Wireframe)
+    if (!context.camera.getObject() || !entryOf(context.camera.getShading()).isForPictures)
         return nullptr;
     std::unique_ptr<Picture24> picture = createPicture(size);
     if (!picture)

@@ -1,6 +1,7 @@
 // All that a picture of a view depends on, besides its size.
 #pragma once
 
+#include "render/shading.h"
 #include "scene/qor_universe.h"
 #include "workspace/view_settings.h"
 

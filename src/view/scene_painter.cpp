@@ -70,7 +70,7 @@ FrameRequest ScenePainter::makeRequest(const RenderContext& context)
     FrameRequest request;
     request.object = camera.getObject();
     request.camera = &camera;
-    request.options.shading = camera.getShading();
+    request.shading = camera.getShading();
     request.setQuality(context.options);
     request.placing.highlighted = context.highlighted;
     request.placing.showsLights = context.settings.showsLights;

@@ -17,7 +17,7 @@ bool canHavePanorama(const RenderContext& context)
 {
     const VisuParamsX& camera = context.camera;
     const QorBackgroundSettings& background = context.universe.background;
-    return camera.getObject() && camera.getShading() != Shading::Wireframe && camera.hasPerspective() &&
+    return camera.getObject() && entryOf(camera.getShading()).isForPictures && camera.hasPerspective() &&
            !camera.hasFrontClip() && camera.getStereoMode() == VisuParamsX::CenterEye &&
            background.getStyle() == QorBackgroundSettings::PlainColor && !background.hasBackPlane();
 }

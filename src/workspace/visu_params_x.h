@@ -4,7 +4,7 @@
 // All of it is only watched: what has gone is shown and current no more.
 #pragma once
 
-#include "render/frame_data.h"
+#include "render/shading.h"
 #include "scene/camera.h"
 #include "scene/qor_object.h"
 

@@ -116,7 +116,7 @@ TEST(AntialiasingTest, GivesEachOfManyThingsItsShareOfAPixel)
 {
     constexpr int Size = 96;
     SmoothWall wall;
-    wall.request.options.shading = Shading::Flat;
+    wall.request.shading = Shading::Flat;
     wall.request.antialiasing.threshold = 0;
     wall.universe.workLighting.addLight().setSunDirection({1, 0.5f, 0.7f});
     QorObject& product =
@@ -235,7 +235,7 @@ TEST(AntialiasingTest, ThinPostsAreWhole)
                 for (const bool isSmooth : {false, true}) {
                     SmoothWall wall;
                     if (isRealistic) {
-                        wall.request.options.shading = Shading::Realistic;
+                        wall.request.shading = Shading::Realistic;
                         wall.universe.realLighting.addLight();
                     }
                     wall.object->setShape(
@@ -278,7 +278,7 @@ TEST(AntialiasingTest, WiresHaveNoGaps)
             for (int i = 0; i < 10; ++i) {
                 SmoothWall wall;
                 if (isRealistic) {
-                    wall.request.options.shading = Shading::Realistic;
+                    wall.request.shading = Shading::Realistic;
                     wall.universe.realLighting.addLight();
                 }
                 QorObject& wire = wall.universe.objects.add("Wire");

@@ -37,7 +37,7 @@ public:
     BackgroundTest()
     {
         instance->setPosition({0, 1, 0});
-        request.options.shading = Shading::Textured;
+        request.shading = Shading::Textured;
     }
 
     void show(QorBackgroundSettings::Style style, std::unique_ptr<TruePicture> pixels)
@@ -76,9 +76,9 @@ TEST_F(BackgroundTest, APictureIsNotSeenWhereOnlyColorsAre)
     request.showsPictures = false;
     EXPECT_THAT(look({3, 3}), IsColor(0, 0, 255));
     request.showsPictures = true;
-    request.options.shading = Shading::Flat;
+    request.shading = Shading::Flat;
     EXPECT_THAT(look({3, 3}), IsColor(0, 0, 255));
-    request.options.shading = Shading::Realistic;
+    request.shading = Shading::Realistic;
     EXPECT_THAT(look({3, 3}), IsColor(255, 0, 0));
     universe.realLighting.setFog(true);
     EXPECT_THAT(look({3, 3}), IsColor(255, 255, 255)); // the colour of fog without one
@@ -104,7 +104,7 @@ TEST_F(BackgroundTest, ABackPlaneStandsInTheScene)
         EXPECT_THAT(look(corner), IsColor(0, 0, 255));
 
     // What it does not shine by itself is left to the lights, and there are none.
-    request.options.shading = Shading::Realistic;
+    request.shading = Shading::Realistic;
     universe.realLighting.setAmbientIntensity(0);
     background.setBackPlaneLuminosity(0.5f);
     EXPECT_THAT(look(), IsColor(0, 0, 127));
@@ -195,7 +195,7 @@ TEST_F(BackgroundTest, APanoramaGoesIntoAFileAndBehindAnotherScene)
     other.instance->setPosition({0, 100, 0});
     other.picture = Picture24({120, 80});
     other.request.isRefined = true;
-    other.request.options.shading = Shading::Textured;
+    other.request.shading = Shading::Textured;
     other.draw();
     int different = 0; // by more than a file loses
     for (int y = 0; y < 80; ++y)

@@ -143,9 +143,8 @@ TEST(BrokenGeometryTest, IsDrawnSomehow)
         request.object = &broken.scene;
         request.camera = &broken.camera;
         request.tones = &tones;
-        for (const Shading shading :
-             {Shading::Wireframe, Shading::Flat, Shading::Textured, Shading::Realistic}) {
-            request.options.shading = shading;
+        for (const ShadingEntry& look : allShadings()) {
+            request.shading = look.shading;
             request.isRefined = seed % 4 == 0;
             renderer.draw(request, picture);
         }

@@ -21,7 +21,7 @@ class LitWall : public Wall {
 public:
     LitWall()
     {
-        request.options.shading = Shading::Realistic;
+        request.shading = Shading::Realistic;
         universe.realLighting.setAmbientIntensity(0);
         material->setEmissive(0);
         material->setDiffuse(1);
@@ -336,7 +336,7 @@ const Case quickCases[] = {
      127, 0, 0},
     {"Flat",
      [](LitWall& w) {
-         w.request.options.shading = Shading::Flat;
+         w.request.shading = Shading::Flat;
          w.universe.workLighting.setAmbientIntensity(0.1f);
          shineFrom(w, {4, 0, 3}, 0.5f);
          w.material->setEmissive(1);
@@ -345,14 +345,14 @@ const Case quickCases[] = {
      127, 63, 42}, // black could not be told from what is not there
     {"FlatGlass",
      [](LitWall& w) {
-         w.request.options.shading = Shading::Flat;
+         w.request.shading = Shading::Flat;
          w.universe.workLighting.setAmbientIntensity(1);
          w.material->setTransparency(0.9f);
      },
      102, 102, 255},
     {"ChosenFlatGlass",
      [](LitWall& w) {
-         w.request.options.shading = Shading::Flat;
+         w.request.shading = Shading::Flat;
          w.universe.workLighting.setAmbientIntensity(0.5f);
          w.material->setTransparency(0.9f);
          w.request.placing.highlighted = w.instance;
@@ -382,7 +382,7 @@ class QuickLightTest : public testing::TestWithParam<Case> {};
 TEST_P(QuickLightTest, GivesTheWallItsColor)
 {
     LitWall wall;
-    wall.request.options.shading = Shading::Textured;
+    wall.request.shading = Shading::Textured;
     wall.universe.workLighting.setAmbientIntensity(0);
     GetParam().prepare(wall);
     EXPECT_THAT(wall.look(), ShowsColorOf(GetParam()));

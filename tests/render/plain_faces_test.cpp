@@ -67,7 +67,7 @@ public:
     // The realistic look, without shadows.
     QorRealDirLight& addSun(const Vect3& direction, const Vect3& color = {1, 1, 1})
     {
-        request.options.shading = Shading::Realistic;
+        request.shading = Shading::Realistic;
         universe.realLighting.setShadowCasting(false);
         QorRealDirLight& sun = universe.realLighting.addLight();
         QorColor& light = universe.colors.add("Light");
@@ -217,7 +217,7 @@ TEST_P(PlainFacesTest, LookAsOnTheGeneralWay)
 INSTANTIATE_TEST_SUITE_P(
     Cases, PlainFacesTest,
     testing::Values(Look{"plain", [](Heap&) {}},
-                    Look{"flat", [](Heap& heap) { heap.request.options.shading = Shading::Flat; }},
+                    Look{"flat", [](Heap& heap) { heap.request.shading = Shading::Flat; }},
                     Look{"parallel",
                          [](Heap& heap) {
                              heap.camera.setPerspective(false);

@@ -59,7 +59,7 @@ TEST(RenderFrameTest, GivesUpAPictureOfASceneWithoutEnd)
         wall.scene = &holder;
     }
     for (const Shading shading : {Shading::Textured, Shading::Realistic}) {
-        wall.request.options.shading = shading;
+        wall.request.shading = shading;
         wall.draw();
         EXPECT_TRUE(wall.renderer.wasLate());
     }

@@ -344,19 +344,19 @@ const Kind Places[] = {
 };
 
 const Kind Lights[] = {
-    {"flat", [](Shop& s) { s.request.options.shading = Shading::Flat; }},
+    {"flat", [](Shop& s) { s.request.shading = Shading::Flat; }},
     {"textured", [](Shop&) {}},
     {"textured", [](Shop&) {}},
     {"sun",
      [](Shop& s) {
-         s.request.options.shading = Shading::Realistic;
+         s.request.shading = Shading::Realistic;
          QorRealDirLight& sun = s.universe.realLighting.addLight();
          sun.setSunDirection({2, 1, 1.5f});
          sun.setCastShadows(true);
      }},
     {"lamps",
      [](Shop& s) {
-         s.request.options.shading = Shading::Realistic;
+         s.request.shading = Shading::Realistic;
          for (const Vect3 position : {Vect3{3, 2, 2}, Vect3{2, -2, 3}}) {
              QorLightSource& lamp = s.universe.lightSources.add("Lamp");
              lamp.setCastShadows(true);
@@ -368,7 +368,7 @@ const Kind Lights[] = {
      }},
     {"fog",
      [](Shop& s) {
-         s.request.options.shading = Shading::Realistic;
+         s.request.shading = Shading::Realistic;
          s.universe.realLighting.addLight().setSunDirection({2, 1, 1.5f});
          s.universe.realLighting.setFog(true);
          s.universe.realLighting.setFogDistance(20);

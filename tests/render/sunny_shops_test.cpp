@@ -403,7 +403,7 @@ void SunnyShop::chooseFrame()
     request.object = scene;
     request.camera = &camera;
     request.tones = &tones;
-    request.options.shading = Shading::Realistic;
+    request.shading = Shading::Realistic;
     request.background = {0.2f, 0.3f, 0.4f};
     request.selection.color[0] = 0.3f;
     request.isRefined = dice.below(2);

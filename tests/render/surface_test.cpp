@@ -284,7 +284,7 @@ TEST(SurfaceTest, FacesWhereTwoTilesMeetShowOneOfThem)
         for (const auto& c : cases) {
             TexturedWall wall;
             c.change(wall);
-            wall.request.options.shading = shading;
+            wall.request.shading = shading;
             wall.instance->setOrientation({0.4f, 0.3f, 0});
             const Pixel24 first = wall.look({8, 8});
             for (int i = 0; i < 256; ++i)

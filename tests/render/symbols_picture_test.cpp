@@ -47,7 +47,7 @@ TEST_F(SymbolsPictureTest, SymbolsStandInTheScene)
         return picture;
     };
     EXPECT_TRUE(looksAsStored("symbols", draw));
-    request.options.shading = Shading::Wireframe;
+    request.shading = Shading::Wireframe;
     EXPECT_TRUE(looksAsStored("symbols as wireframe", draw));
 }
 

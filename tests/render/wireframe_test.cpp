@@ -22,7 +22,7 @@ protected:
         Picture24 picture(size);
         request.object = &scene;
         request.camera = &camera;
-        request.options.shading = Shading::Wireframe;
+        request.shading = Shading::Wireframe;
         Renderer().draw(request, picture);
         return picture;
     }

@@ -295,9 +295,9 @@ TEST_F(QorinViewTest, LooksTheSameWhileTheCameraTurns)
              background.setStyle(on ? QorBackgroundSettings::Picture : QorBackgroundSettings::PlainColor);
          }},
         {"a plane", [&](bool on) { background.setBackPlane(on); }}};
-    for (const Shading shading : {Shading::Flat, Shading::Textured, Shading::Realistic})
+    for (const ShadingEntry& look : allShadings())
         for (const auto& [what, change] : cases) {
-            camera.setShading(shading);
+            camera.setShading(look.shading);
             change(true);
             view.setUsePanoramas(false);
             const Picture24 expected = lookAside(0.1f);
@@ -310,7 +310,7 @@ TEST_F(QorinViewTest, LooksTheSameWhileTheCameraTurns)
                 const PicturePoint point{pixel % 200, pixel / 200};
                 different += std::abs(turning.getPixel(point).red - expected.getPixel(point).red) > 30;
             }
-            EXPECT_LT(different, 300) << what << " in look " << static_cast<int>(shading);
+            EXPECT_LT(different, 300) << what << " in look " << look.name;
             change(false);
         }
 }

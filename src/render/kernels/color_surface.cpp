@@ -49,7 +49,7 @@ void colorSurface(const FrameData& frame, SampleBlock& block)
 void findTransmission(const FrameData& frame, const SampleBlock& block, SampleBlock::Values& r,
                       SampleBlock::Values& g, SampleBlock::Values& b)
 {
-    if (frame.options.shading == Shading::Flat) {
+    if (frame.hasFlatColors) {
         for (int i = 0; i < block.laneCount; i += 8)
             store(r + i, g + i, b + i, {all(1 - FlatOpacity), all(1 - FlatOpacity), all(1 - FlatOpacity)});
         return;

@@ -109,7 +109,7 @@ void addFog(const FrameData& frame, SampleBlock& block)
 
 void lightBlock(const FrameData& frame, SampleBlock& block)
 {
-    if (frame.options.shading == Shading::Flat) {
+    if (frame.hasFlatColors) {
         lightFlat(frame.workLights, block);
     } else if (frame.realLights) {
         lightEvenly(frame.realLights->ambient, block);
@@ -123,7 +123,7 @@ void lightBlock(const FrameData& frame, SampleBlock& block)
     }
     if (block.shape->isHighlighted)
         tint(frame.selection, block);
-    if (frame.options.shading == Shading::Flat && block.shape->isTransparent)
+    if (frame.hasFlatColors && block.shape->isTransparent)
         dim(FlatOpacity, block); // with the colour of the selection, or that would hide what is behind
     if (frame.realLights && frame.fogDensity > 0)
         addFog(frame, block);

@@ -311,10 +311,9 @@ bool findSteps(float mostLight, PlainFace& face)
 PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape, unsigned shadows)
 {
     const DrawnLook& look = *shape.look;
-    const bool isFlat = frame.options.shading == Shading::Flat;
     const bool isLightPlain =
         !frame.realLights || (frame.realLights->arePlain && !(shadows & FaceRun::AsksForRays));
-    isPlain = (look.isPlain || isFlat) && !shape.isTransparent && isLightPlain;
+    isPlain = (look.isPlain || frame.hasFlatColors) && !shape.isTransparent && isLightPlain;
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;
         added[channel] = 0;
@@ -323,7 +322,7 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape, uns
             factor[channel] = frame.selection.color[channel] - added[channel];
         }
     }
-    if (isFlat) {
+    if (frame.hasFlatColors) {
         diffuse = 1;
         shineOfSurface = 0;
         highlights = nullptr;

@@ -11,8 +11,7 @@ namespace qorin::QORIN_LEVEL {
 
 QORIN_INLINE bool showsPicture(const FrameData& frame, const PlacedShape& shape)
 {
-    return shape.look->texture.picture.levelCount > 0 && shape.mesh->texCoords &&
-           frame.options.shading != Shading::Flat;
+    return shape.look->texture.picture.levelCount > 0 && shape.mesh->texCoords && !frame.hasFlatColors;
 }
 
 // How the surface of a shape answers to light that comes evenly, straight, and as a highlight.
