@@ -8,6 +8,7 @@
 #include "render/frame_background.h"
 #include "render/place_shapes.h"
 #include "render/shading.h"
+#include "render/tile_jobs.h"
 
 namespace qorin {
 
@@ -83,23 +84,14 @@ public:
 private:
     struct Memory;
 
-    // Why a tile is still wanted: others were before it, or it takes longer than a step.
-    enum class Missing : std::uint8_t { No, Waits, IsSlow };
-    using MissingTiles = std::vector<Missing>; // without any, all are wanted
-    void drawEye(const FrameRequest& request, Eye eye, const MissingTiles& wanted, Picture24& target);
-    void drawTiles(const FrameData& frame, const MissingTiles& wanted, Missing reason, double time);
+    void drawEye(const FrameRequest& request, Eye eye, Picture24& target);
 
     std::unique_ptr<Memory> memory_; // what frames fill anew, and keep for the next one
     FrameBackground background_;
 
-    // The picture that was drawn last, and for each of its tiles the one colour that it shows, or 0.
-    std::uint64_t drawnPicture_ = 0;
-    std::vector<std::uint32_t> tileColors_;
-
+    TileJobs tiles_;
+    std::uint64_t drawnPicture_ = 0; // the one that was drawn last
     bool wasLate_ = false;
-    MissingTiles missing_; // since the latest frame had no time for them
-
-    std::vector<double> jobTimes_[2]; // milliseconds in the last plain frame, and in the last refined one
 };
 
 } // namespace qorin

@@ -377,7 +377,7 @@ void SO::setMaterialPlace(T MaterialInfo::*place, const T& value)
 {
     if (!getMaterial() || !store(materialInfo_.get()->*place, value))
         return;
-    materialInfo_->placeChanged();
+    materialInfo_->forgetMatrix();
     touch();
 }
 

@@ -50,7 +50,7 @@ public:
 
     // Null when the textures lie as the material itself says.
     const Mat4* getMatrix() const;
-    void placeChanged() { matrix_.reset(); }
+    void forgetMatrix() { matrix_.reset(); }
 
 private:
     mutable std::optional<Mat4> matrix_;
