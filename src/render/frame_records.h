@@ -114,7 +114,6 @@ struct FaceRun : FacePlanes {
     std::uint32_t firstPoint; // there, of the cluster that the face's corners count in
     const PlacedShape* shape;
     std::uint32_t shapeNumber; // in the tile
-    std::uint32_t color;       // where the tile keeps how it is coloured; 0 as long as nobody has asked
     bool isBack;               // seen from behind
     bool isSmall;              // at most two cells wide and high
     bool isLong : 1;           // for a face of a fine mesh

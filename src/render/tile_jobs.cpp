@@ -72,8 +72,8 @@ public:
     }
 
 private:
-    // They look for their shapes in the whole list together. In small windows there are fewer, or some workers
-    // would have nothing to do.
+    // They look for their shapes in the whole list together. In small windows there are fewer, or some
+    // workers would have nothing to do.
     int chooseTilesPerJob() const
     {
         constexpr int MostTilesPerJob = 4, JobsPerWorker = 4;

@@ -1,7 +1,7 @@
 // The tiles of frames, as jobs for all workers: a few tiles side by side in each.
 //
-// A frame takes its time where the one before did. What takes long comes first, so that no worker begins with it
-// when the others are done. Tiles for which there was no time stay as they are, and come first in the next
+// A frame takes its time where the one before did. What takes long comes first, so that no worker begins with
+// it when the others are done. Tiles for which there was no time stay as they are, and come first in the next
 // frame.
 #pragma once
 
@@ -49,7 +49,7 @@ private:
     std::vector<Missing> missing_; // in the next frame
 
     std::vector<std::uint32_t> colors_; // of each tile that shows a single one, or 0
-    std::vector<double> times_[2];      // milliseconds of each job in the last plain frame, and in a refined one
+    std::vector<double> times_[2]; // milliseconds of each job in the last plain frame, and in a refined one
     std::unique_ptr<Memory> memory_;
 };
 

@@ -213,8 +213,9 @@ struct TileMemory {
     TileArray<AskingSamples> askingSamples{budget};  // and here
     TileArray<std::uint32_t> firstAsking{budget};    // of each shape
 
-    TileArray<PlainFace> plainFaces{budget}; // number 0 stands for none, and 1 for the background
-    TileArray<FaceColor> faceColors{budget}; // for each run
+    TileArray<PlainFace> plainFaces{budget};    // number 0 stands for none, and 1 for the background
+    TileArray<std::uint32_t> faceLooks{budget}; // for each run, its plain face; 0 as long as nobody has asked
+    TileArray<FaceColor> faceColors{budget};    // for each run
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.

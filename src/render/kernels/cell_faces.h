@@ -30,7 +30,9 @@ public:
     {
     }
 
-    bool choose(int row, int column)
+    // False when there are too many. Narrow faces may be wanted as they were before there were shadows on
+    // them.
+    bool choose(int row, int column, bool forgetsShadows = false)
     {
         const FaceShare* const shares = memory_.shares[row][column];
         const int count = memory_.cells.shareCount[row][column];
@@ -50,7 +52,8 @@ public:
         firstNarrow_ = count_;
         for (; narrow && count_ < Most; narrow = memory_.narrowFaces.items[narrow].next) {
             narrow_[count_] = narrow;
-            add(memory_.narrowFaces.items[narrow].face, I8{});
+            const std::int32_t face = memory_.narrowFaces.items[narrow].face;
+            add(forgetsShadows ? withoutShadows(memory_, face) : face, I8{});
         }
         return !narrow;
     }

@@ -41,13 +41,24 @@ public:
     }
 
     // Who wants to know which faces share the cell may go on asking its shares, until one is entered.
-    void open(int row, int column)
+    void open(int row, int column) { open<true>(row, column); }
+
+    // The same once nothing can be entered any more. Only who lends samples to narrow faces asks for keys
+    // then.
+    void openAtEnd(int row, int column)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
-        if (face == TileCells::Shared)
-            spread(row, column);
-        else if (face != TileCells::Mixed)
-            fill(row, column);
+        if (memory_.cells.narrow[row][column])
+            open<true>(row, column);
+        else
+            open<false>(row, column);
+    }
+
+    // For who colours samples one by one. The cell stays one that a face covers.
+    void tellSamples(int row, int column)
+    {
+        const I8 face = allInts(memory_.cells.face[row][column]);
+        for (int group = 0; group < Groups; ++group)
+            store(facesOf(row, column) + 8 * group, face);
     }
 
     // Narrow faces get a sample in each pixel where they may be seen, if another one there shows the same as
@@ -226,6 +237,17 @@ private:
             static_cast<std::uint8_t>(memory_.cells.hasShadedSamples[row] | 1u << column);
     }
 
+    template <bool HasKeys>
+    void open(int row, int column)
+    {
+        const std::int32_t face = memory_.cells.face[row][column];
+        if (face == TileCells::Shared)
+            spread<HasKeys>(row, column);
+        else if (face != TileCells::Mixed)
+            fill<HasKeys>(row, column);
+    }
+
+    template <bool HasKeys>
     void fill(int row, int column)
     {
         const std::int32_t face = memory_.cells.face[row][column];
@@ -235,7 +257,8 @@ private:
         std::int32_t* const faces = facesOf(row, column);
         for (int group = 0; group < Groups; ++group) {
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
-            store(keys + 8 * group, face == TileCells::Empty ? all(view_.farthestKey) : keyAt(run, x, y));
+            if constexpr (HasKeys)
+                store(keys + 8 * group, face == TileCells::Empty ? all(view_.farthestKey) : keyAt(run, x, y));
             store(faces + 8 * group, allInts(face));
         }
         memory_.cells.face[row][column] = TileCells::Mixed;
@@ -259,6 +282,7 @@ private:
         }
     }
 
+    template <bool HasKeys>
     void spread(int row, int column)
     {
         const CellPlace place = placeCell(row, column);
@@ -271,10 +295,12 @@ private:
             F8 key = all(view_.farthestKey);
             I8 seen = allInts(TileCells::Empty);
             visitShares(row, column, group, [&](std::int32_t face, I8 isOwn) {
-                key = isOwn ? keyAt(memory_.runs.items[face], x, y) : key;
+                if constexpr (HasKeys)
+                    key = isOwn ? keyAt(memory_.runs.items[face], x, y) : key;
                 seen = isOwn ? allInts(face) : seen;
             });
-            store(keys + 8 * group, key);
+            if constexpr (HasKeys)
+                store(keys + 8 * group, key);
             store(faces + 8 * group, seen);
         }
         cells.face[row][column] = TileCells::Mixed;

@@ -90,13 +90,11 @@ public:
     {
         const std::int32_t face = memory_.cells.face[row][column];
         const int firstGroup = (row * CellsAcross + column) * Groups;
-        std::int32_t* const faces = memory_.faces + 8 * firstGroup;
+        const std::int32_t* const faces = memory_.faces + 8 * firstGroup;
         unsigned left[Groups]; // samples that have no colour yet, a bit for each
         const bool looksUp = face == TileCells::Mixed && showsMany(row, column);
         for (int group = 0; group < Groups; ++group) {
             left[group] = 0xFF;
-            if (face != TileCells::Mixed)
-                store(faces + 8 * group, allInts(face));
             if (!looksUp)
                 continue;
             const Columns colors = colors_.colorsOf(faces + 8 * group);

@@ -26,15 +26,17 @@ public:
         firstGroup_ = (row * CellsAcross + column) * Groups;
         findNarrow(memory_.cells.narrow[row][column], pixels);
         hasShadedSamples_ = memory_.hasShadows && memory_.cells.hasShadedSamples[row] >> column & 1;
+        seen_ = memory_.faces + firstGroup_ * 8;
+        forgetsShadows_ = false;
         if (hasShadedSamples_)
-            forgetShadows(memory_.cells.narrow[row][column]);
+            forgetShadows();
         // A filter wants to know where in the pixel each face is.
-        if (!frame_.filter && cellFaces_.choose(row, column)) {
+        if (!frame_.filter && cellFaces_.choose(row, column, hasShadedSamples_)) {
             cellFaces_.findParts(true);
             return blendParts(pixels);
         }
         if (memory_.hasShadows && !hasShadedSamples_)
-            forgetShadows(memory_.cells.narrow[row][column]);
+            forgetShadows();
         findFaces(memory_.cells.narrow[row][column]);
         const auto corner = placeCell(row, column);
         // Only among short faces there are others that nobody has seen.
@@ -75,22 +77,27 @@ private:
     {
         return memory_.colors[channel].items + (firstGroup_ + group) * 8;
     }
-    I8 facesOf(int group) const { return load(memory_.faces + (firstGroup_ + group) * 8); }
+    I8 facesOf(int group) const { return load(seen_ + group * 8); }
 
     // The parts of a face on both sides of the edge of a shadow lie in the same place, and are one again.
-    void forgetShadows(std::int32_t narrow)
+    void forgetShadows()
     {
         const auto first = static_cast<std::int32_t>(memory_.firstRuns.items[memory_.ownShapeCount]);
-        std::int32_t* const faces = memory_.faces + firstGroup_ * 8;
-        for (int group = 0; group < Groups; ++group)
-            for (unsigned shaded = bits(facesOf(group) >= first); shaded; shaded &= shaded - 1) {
-                std::int32_t& face = faces[8 * group + __builtin_ctz(shaded)];
-                face = withoutShadows(memory_, face);
+        for (int group = 0; group < Groups; ++group) {
+            I8 faces = facesOf(group);
+            for (unsigned shaded = bits(faces >= first); shaded; shaded &= shaded - 1) {
+                const int lane = __builtin_ctz(shaded);
+                faces[lane] = withoutShadows(memory_, faces[lane]);
             }
-        for (; narrow; narrow = memory_.narrowFaces.items[narrow].next) {
-            std::int32_t& face = memory_.narrowFaces.items[narrow].face;
-            face = withoutShadows(memory_, face);
+            store(unshaded_ + 8 * group, faces);
         }
+        seen_ = unshaded_;
+        forgetsShadows_ = true;
+    }
+    std::int32_t narrowFace(std::int32_t narrow) const
+    {
+        const std::int32_t face = memory_.narrowFaces.items[narrow].face;
+        return forgetsShadows_ ? withoutShadows(memory_, face) : face;
     }
 
     void blendParts(const std::uint8_t (&pixels)[CellSize])
@@ -167,7 +174,7 @@ private:
         }
         // Some have found no sample to borrow.
         for (; narrow && count_ < MostFaces; narrow = memory_.narrowFaces.items[narrow].next)
-            if (const std::int32_t face = memory_.narrowFaces.items[narrow].face; !isKnown(face))
+            if (const std::int32_t face = narrowFace(narrow); !isKnown(face))
                 addFace(face);
     }
 
@@ -236,7 +243,7 @@ private:
     bool isAtEdge(int pixel) const
     {
         constexpr int Row = CellSize * 4;
-        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
+        const std::int32_t* const faces = seen_ + pixel * 4;
         const int column = pixel % CellSize, row = pixel / CellSize;
         const auto differ = [&](int a, int b) { return faces[a] != faces[0] || faces[b] != faces[0]; };
         return differ(1, 2) || differ(3, 3) || (column > 0 && differ(-3, -1)) ||
@@ -410,7 +417,7 @@ private:
     template <class IsWanted>
     bool findColorIn(int pixel, Vector<float>& color, const IsWanted& isWanted) const
     {
-        const std::int32_t* const faces = memory_.faces + firstGroup_ * 8 + pixel * 4;
+        const std::int32_t* const faces = seen_ + pixel * 4;
         Vector<float> sum{};
         int count = 0;
         for (int i = 0; i < 4; ++i) {
@@ -429,6 +436,9 @@ private:
     TileMemory& memory_;
     CellFaces cellFaces_;
     int firstGroup_ = 0;
+    const std::int32_t* seen_ = nullptr; // the face of each sample of the cell
+    alignas(32) std::int32_t unshaded_[MostFaces];
+    bool forgetsShadows_ = false;
     bool hasShadedSamples_ = false; // see TileCells
     std::int32_t faces_[MostFaces];
     CellPlanes planes_[MostFaces];

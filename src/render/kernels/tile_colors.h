@@ -25,7 +25,10 @@ public:
         memory.plainFaces.items[OneOfMany] = {};
         memory.plainFaces.items[OneOfMany].isOneOfMany = true;
         memory.plainFaces.count = FirstFace;
-        memory.runs.items[TileCells::Empty].color = 1;
+        memory.faceLooks.count = 0;
+        makeRoom(memory.faceLooks, memory.runs.count);
+        std::memset(memory.faceLooks.items, 0, sizeof(std::uint32_t) * memory.runs.count);
+        memory.faceLooks.items[TileCells::Empty] = 1;
         memory.faceColors.count = 0;
         makeRoom(memory.faceColors, memory.runs.count);
         std::memset(memory.faceColors.items, 0, sizeof(FaceColor) * memory.runs.count);
@@ -34,19 +37,10 @@ public:
     // It may lie elsewhere after the next call.
     const PlainFace& faceOf(std::int32_t number)
     {
-        FaceRun& run = memory_.runs.items[number];
-        if (!run.color && manyFaces_.include(run))
-            run.color = OneOfMany;
-        if (!run.color) {
-            makeRoom(memory_.plainFaces, 1);
-            run.color = memory_.plainFaces.count++;
-            const PlainFace face = describeFace(frame_, tile_, run);
-            memory_.plainFaces.items[run.color] = face;
-            // Its colours do not follow from a few planes.
-            if (!face.isPlain && !face.isDeep)
-                run.color = OneOfMany;
-        }
-        return memory_.plainFaces.items[run.color];
+        std::uint32_t& look = memory_.faceLooks.items[number];
+        if (!look)
+            look = describe(memory_.runs.items[number]);
+        return memory_.plainFaces.items[look];
     }
 
     // Or else the general way colours it.
@@ -83,6 +77,18 @@ public:
 
 private:
     static constexpr std::uint32_t OneOfMany = 2, FirstFace = 3; // among the plain faces
+
+    std::uint32_t describe(const FaceRun& run)
+    {
+        if (manyFaces_.include(run))
+            return OneOfMany;
+        makeRoom(memory_.plainFaces, 1);
+        const std::uint32_t number = memory_.plainFaces.count++;
+        const PlainFace face = describeFace(frame_, tile_, run);
+        memory_.plainFaces.items[number] = face;
+        // Its colours do not follow from a few planes.
+        return face.isPlain || face.isDeep ? number : OneOfMany;
+    }
 
     void findColor(std::int32_t number)
     {

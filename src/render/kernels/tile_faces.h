@@ -155,7 +155,6 @@ public:
             run.firstPoint = cluster.firstPoint;
             run.shape = shape_;
             run.shapeNumber = memory_.shapeCount - 1;
-            run.color = 0;
             run.shadows = 0;
             run.isBack = !(looksHereBits >> lane & 1);
             const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;

@@ -74,7 +74,7 @@ private:
             shared_.open(row, column);
             divideShares(row, column);
         } else {
-            mixed_.open(row, column);
+            mixed_.openAtEnd(row, column);
             divideSamples(row, column);
         }
     }
@@ -83,7 +83,7 @@ private:
     {
         const int count = memory_.cells.shareCount[row][column];
         if (2 * count > TileCells::MostShares) {
-            mixed_.open(row, column);
+            mixed_.openAtEnd(row, column);
             return divideSamples(row, column);
         }
         const CellPlace place = placeCell(row, column);
@@ -184,7 +184,7 @@ private:
         }
         if (face == TileCells::Shared && 2 * memory_.cells.shareCount[row][column] <= TileCells::MostShares)
             return darkenShares(row, column, first, end);
-        mixed_.open(row, column);
+        mixed_.openAtEnd(row, column);
         for (std::uint32_t i = first; i < end; ++i) {
             const AskingSamples& samples = memory_.askingSamples.items[i];
             if (samples.dark && !samples.narrow)

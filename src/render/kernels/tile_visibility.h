@@ -89,7 +89,11 @@ public:
     // For those who colour the samples of a cell one by one. Nothing can be entered any more.
     void openForColors(int row, int column)
     {
-        spreadShares(row, column);
+        const std::int32_t face = memory_.cells.face[row][column];
+        if (face == TileCells::Shared)
+            mixed_.openAtEnd(row, column);
+        else if (face != TileCells::Mixed)
+            mixed_.tellSamples(row, column);
         if (memory_.cells.narrow[row][column] && !memory_.cells.layer[row][column])
             mixed_.lendSamples(row, column);
     }
