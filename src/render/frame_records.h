@@ -122,9 +122,10 @@ struct FaceRun : FacePlanes {
     // Of the part in the tile: its size in pixels, and its middle in half pixels from the lower left corner.
     std::uint8_t size, middleX, middleY;
     // A bit for each of the first suns that does not reach it. Behind glass and in other places where that is
-    // not so simple it has the last bit, and each of its samples asks for itself. All of a tile's faces of
-    // one shape that lie in the same shadows follow one another, as if they were a shape of their own.
-    static constexpr std::uint8_t AsksForRays = 0x80;
+    // not so simple it has the last bit, and rays go to its samples when they get their colours. All of a
+    // tile's faces of one shape that lie in the same shadows follow one another, as if they were a shape of
+    // their own.
+    static constexpr std::uint8_t IsUnclear = 0x80;
     std::uint8_t shadows;
 };
 

@@ -48,7 +48,7 @@ struct RealLights {
     // Tiles know of each face which of the first suns reach it. Where there is nothing but these, the quick
     // way of colouring knows all light.
     static constexpr std::uint32_t FewSuns = 7;
-    static_assert(1 << FewSuns == FaceRun::AsksForRays);
+    static_assert(1 << FewSuns == FaceRun::IsUnclear);
     std::uint32_t knownSuns = 0;
     bool arePlain = false;
 

@@ -32,7 +32,7 @@ void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more) { grow(arra
 void growMemory(TileArray<ShadedShape>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<FaceShadows>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<AskingSamples>& array, std::uint32_t more) { grow(array, more); }
+void growMemory(TileArray<RayPlaces>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more) { grow(array, more); }
 void growMemory(TileArray<float>& array, std::uint32_t more) { grow(array, more); }

@@ -71,8 +71,8 @@ struct alignas(32) ShadowOutline {
 };
 
 // What is known of the shadows on a face. There are outlines where only some of it lies in the shadow of a
-// sun. Where that is not so simple, its samples ask for themselves.
-enum class FaceShade : std::uint8_t { Unknown, Lit, Dark, Divided, Asking };
+// sun. Where that is not so simple, rays go to its samples.
+enum class FaceShade : std::uint8_t { Unknown, Lit, Dark, Divided, ByRays };
 struct FaceShadows {
     std::int32_t outlines; // the first one; 0 for none
     FaceShade shade;       // of the sun that is looked at
@@ -96,13 +96,13 @@ struct alignas(32) RayBundle {
     std::uint8_t lit[Groups], own[Groups], averted[Groups];
 };
 
-// Up to eight samples of one shape that ask for themselves whether a sun reaches them. Or places on a narrow
-// face, which has none.
-struct AskingSamples {
+// Up to eight places on one shape to which rays go from a sun: samples of a cell, or NarrowPlaces on a face
+// that has none.
+struct RayPlaces {
     std::uint32_t next; // of the same shape; 0 at the end
     std::int16_t cell, group;
-    std::uint8_t samples, dark; // a bit for each
-    std::int32_t narrow = 0;    // of the narrow faces
+    std::uint8_t lanes, dark; // a bit for each
+    std::int32_t narrow = 0;  // the number of the narrow face, which has no group; 0 for samples
 };
 
 // A face of the present cluster that may be seen.
@@ -210,8 +210,8 @@ struct TileMemory {
     TileArray<std::uint32_t> firstDark{budget}, firstUnclear{budget};
     TileArray<FaceShadows> faceShadows{budget};      // without those of shaded shapes
     TileArray<ShadowOutline> shadowOutlines{budget}; // number 0 stands for none
-    TileArray<AskingSamples> askingSamples{budget};  // and here
-    TileArray<std::uint32_t> firstAsking{budget};    // of each shape
+    TileArray<RayPlaces> rayPlaces{budget};          // and here
+    TileArray<std::uint32_t> firstRayPlaces{budget}; // of each shape
 
     TileArray<PlainFace> plainFaces{budget};    // number 0 stands for none, and 1 for the background
     TileArray<std::uint32_t> faceLooks{budget}; // for each run, its plain face; 0 as long as nobody has asked
@@ -240,7 +240,7 @@ void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
 void growMemory(TileArray<ShadedShape>& array, std::uint32_t more);
 void growMemory(TileArray<FaceShadows>& array, std::uint32_t more);
 void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more);
-void growMemory(TileArray<AskingSamples>& array, std::uint32_t more);
+void growMemory(TileArray<RayPlaces>& array, std::uint32_t more);
 void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);
 void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more);
 void growMemory(TileArray<float>& array, std::uint32_t more);

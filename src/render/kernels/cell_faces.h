@@ -163,19 +163,19 @@ private:
     void leavePart(int number, std::int32_t face, unsigned divided, I8* own) const
     {
         const unsigned shadows = shadowsOn(number);
-        unsigned asked = 0;
+        unsigned withoutOutlines = 0;
         for (; divided; divided &= divided - 1) {
             const unsigned sun = divided & -divided;
             I8 dark[Refinement::Passes];
             if (!findDarkSamples(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark)) {
-                asked |= sun;
+                withoutOutlines |= sun;
                 continue;
             }
             for (int pass = 0; pass < Refinement::Passes; ++pass)
                 own[pass] &= shadows & sun ? dark[pass] : ~dark[pass];
         }
-        if (asked)
-            leaveAsFound(face, shadows & asked, asked, own);
+        if (withoutOutlines)
+            leaveAsFound(face, shadows & withoutOutlines, withoutOutlines, own);
     }
     unsigned shadowsOn(int number) const { return memory_.runs.items[numbers_[number]].shadows; }
 

@@ -312,7 +312,7 @@ PlainSurface::PlainSurface(const FrameData& frame, const PlacedShape& shape, uns
 {
     const DrawnLook& look = *shape.look;
     const bool isLightPlain =
-        !frame.realLights || (frame.realLights->arePlain && !(shadows & FaceRun::AsksForRays));
+        !frame.realLights || (frame.realLights->arePlain && !(shadows & FaceRun::IsUnclear));
     isPlain = (look.isPlain || frame.hasFlatColors) && !shape.isTransparent && isLightPlain;
     for (int channel = 0; channel < 3; ++channel) {
         factor[channel] = 1;

@@ -43,8 +43,8 @@ struct Visibility {
 // Samples of a block, a bit for each, by group of eight.
 using SampleSet = std::uint8_t[SampleBlock::Most / 8];
 
-// Only for the samples asked for. The others hardly get any light, and count as lying in the shadow.
+// Only of the samples that are wanted. The others hardly get any light, and count as lying in the shadow.
 void findShadows(const FrameData& frame, const RealLight& light, const SampleBlock& block,
-                 const SampleSet& asked, Visibility& visibility);
+                 const SampleSet& wanted, Visibility& visibility);
 
 } // namespace qorin::QORIN_LEVEL

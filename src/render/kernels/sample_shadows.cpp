@@ -10,16 +10,16 @@ namespace qorin::QORIN_LEVEL {
 void SampleShadows::begin()
 {
     largeMeshCount_ = 0;
-    makeRoom(memory_.askingSamples, 1);
-    memory_.askingSamples.count = 1;
-    memory_.firstAsking.count = 0;
-    makeRoom(memory_.firstAsking, memory_.shapeCount);
-    memory_.firstAsking.count = memory_.shapeCount;
+    makeRoom(memory_.rayPlaces, 1);
+    memory_.rayPlaces.count = 1;
+    memory_.firstRayPlaces.count = 0;
+    makeRoom(memory_.firstRayPlaces, memory_.shapeCount);
+    memory_.firstRayPlaces.count = memory_.shapeCount;
     if (memory_.shapeCount > 0)
-        std::memset(memory_.firstAsking.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
+        std::memset(memory_.firstRayPlaces.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
 }
 
-std::uint32_t SampleShadows::findAsking(std::uint32_t number)
+std::uint32_t SampleShadows::findWhole(std::uint32_t number)
 {
     const PlacedShape& shape = shapeOf(number);
     if (shape.clusterCount == shape.mesh->clusterCount)
@@ -39,47 +39,47 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
 {
     // Only parts of a large mesh may have come here before.
     const bool mayMeet = shapeOf(shape).clusterCount != shapeOf(shape).mesh->clusterCount;
-    for (std::uint32_t i = mayMeet ? memory_.firstAsking.items[shape] : 0; i;
-         i = memory_.askingSamples.items[i].next) {
-        AskingSamples& other = memory_.askingSamples.items[i];
+    for (std::uint32_t i = mayMeet ? memory_.firstRayPlaces.items[shape] : 0; i;
+         i = memory_.rayPlaces.items[i].next) {
+        RayPlaces& other = memory_.rayPlaces.items[i];
         if (other.cell != cell)
             break;
         if (other.group == group && !other.narrow) {
-            other.samples = static_cast<std::uint8_t>(other.samples | lanes);
+            other.lanes = static_cast<std::uint8_t>(other.lanes | lanes);
             return;
         }
     }
-    makeRoom(memory_.askingSamples, 1);
-    std::uint32_t& first = memory_.firstAsking.items[shape];
-    memory_.askingSamples.items[memory_.askingSamples.count] = {first, static_cast<std::int16_t>(cell),
-                                                                static_cast<std::int16_t>(group),
-                                                                static_cast<std::uint8_t>(lanes), 0};
-    first = memory_.askingSamples.count++;
+    makeRoom(memory_.rayPlaces, 1);
+    std::uint32_t& first = memory_.firstRayPlaces.items[shape];
+    memory_.rayPlaces.items[memory_.rayPlaces.count] = {first, static_cast<std::int16_t>(cell),
+                                                        static_cast<std::int16_t>(group),
+                                                        static_cast<std::uint8_t>(lanes), 0};
+    first = memory_.rayPlaces.count++;
 }
 
 void SampleShadows::addNarrow(std::uint32_t shape, int cell, std::int32_t narrow, unsigned places)
 {
-    makeRoom(memory_.askingSamples, 1);
-    std::uint32_t& first = memory_.firstAsking.items[shape];
-    memory_.askingSamples.items[memory_.askingSamples.count] = {
+    makeRoom(memory_.rayPlaces, 1);
+    std::uint32_t& first = memory_.firstRayPlaces.items[shape];
+    memory_.rayPlaces.items[memory_.rayPlaces.count] = {
         first, static_cast<std::int16_t>(cell), 0, static_cast<std::uint8_t>(places), 0, narrow};
-    first = memory_.askingSamples.count++;
+    first = memory_.rayPlaces.count++;
 }
 
 void SampleShadows::find(const RealLight& sun)
 {
-    for (std::uint32_t shape = 0; shape < memory_.firstAsking.count; ++shape) {
-        if (!memory_.firstAsking.items[shape] || findOnShape(sun, shape))
+    for (std::uint32_t shape = 0; shape < memory_.firstRayPlaces.count; ++shape) {
+        if (!memory_.firstRayPlaces.items[shape] || findOnShape(sun, shape))
             continue;
-        for (std::uint32_t i = memory_.firstAsking.items[shape]; i; i = memory_.askingSamples.items[i].next)
-            memory_.askingSamples.items[i].dark = memory_.askingSamples.items[i].samples;
-        memory_.firstAsking.items[shape] = Unclear;
+        for (std::uint32_t i = memory_.firstRayPlaces.items[shape]; i; i = memory_.rayPlaces.items[i].next)
+            memory_.rayPlaces.items[i].dark = memory_.rayPlaces.items[i].lanes;
+        memory_.firstRayPlaces.items[shape] = Unclear;
     }
 }
 
 bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
 {
-    for (std::uint32_t next = memory_.firstAsking.items[shape]; next;)
+    for (std::uint32_t next = memory_.firstRayPlaces.items[shape]; next;)
         if (!findSome(sun, shape, next))
             return false;
     return true;
@@ -95,56 +95,55 @@ bool SampleShadows::findSome(const RealLight& sun, std::uint32_t shape, std::uin
     block.shape = &shapeOf(shape);
     const std::uint32_t start = next;
     for (int blocks = 0; next && blocks < MostBlocks; ++blocks) {
-        SampleSet asked;
+        SampleSet wanted;
         const std::uint32_t first = next;
         block.laneCount = 0;
-        for (; next && block.laneCount < SampleBlock::Most; next = memory_.askingSamples.items[next].next) {
-            place(memory_.askingSamples.items[next], block.laneCount);
+        for (; next && block.laneCount < SampleBlock::Most; next = memory_.rayPlaces.items[next].next) {
+            place(memory_.rayPlaces.items[next], block.laneCount);
             block.laneCount += 8;
         }
         block.count = block.laneCount;
         placeFineBlock(frame_, place_, memory_.runs.items, block);
         findRoundness(frame_, memory_.runs.items, block);
         std::uint32_t own = first;
-        for (int i = 0; i < block.laneCount; i += 8, own = memory_.askingSamples.items[own].next)
-            asked[i / 8] =
-                static_cast<std::uint8_t>(memory_.askingSamples.items[own].samples & findReached(sun, i));
-        finder.add(block, asked);
-        // Until one knows better, what asks is dark.
+        for (int i = 0; i < block.laneCount; i += 8, own = memory_.rayPlaces.items[own].next)
+            wanted[i / 8] =
+                static_cast<std::uint8_t>(memory_.rayPlaces.items[own].lanes & findReached(sun, i));
+        finder.add(block, wanted);
+        // Until one knows better, what looks to the sun is dark.
         own = first;
-        for (int i = 0; i < block.laneCount; i += 8, own = memory_.askingSamples.items[own].next)
-            memory_.askingSamples.items[own].dark = asked[i / 8];
+        for (int i = 0; i < block.laneCount; i += 8, own = memory_.rayPlaces.items[own].next)
+            memory_.rayPlaces.items[own].dark = wanted[i / 8];
     }
-    if (!finder.findDark())
+    if (!finder.search())
         return false;
     int group = 0;
-    for (std::uint32_t i = start; i != next; i = memory_.askingSamples.items[i].next) {
-        AskingSamples& asking = memory_.askingSamples.items[i];
-        asking.dark = static_cast<std::uint8_t>(asking.dark & ~finder.lit(group++));
+    for (std::uint32_t i = start; i != next; i = memory_.rayPlaces.items[i].next) {
+        RayPlaces& places = memory_.rayPlaces.items[i];
+        places.dark = static_cast<std::uint8_t>(places.dark & ~finder.lit(group++));
     }
     return true;
 }
 
-void SampleShadows::place(const AskingSamples& asking, int first) const
+void SampleShadows::place(const RayPlaces& places, int first) const
 {
     SampleBlock& block = memory_.block;
-    const CellPlace cell = placeCell(asking.cell / CellsAcross, asking.cell % CellsAcross);
-    if (asking.narrow) {
-        const NarrowFace& narrow = memory_.narrowFaces.items[asking.narrow];
-        const NarrowPlaces places(memory_.runs.items[narrow.face], narrow, cell);
+    const CellPlace cell = placeCell(places.cell / CellsAcross, places.cell % CellsAcross);
+    if (places.narrow) {
+        const NarrowFace& narrow = memory_.narrowFaces.items[places.narrow];
+        const NarrowPlaces onFace(memory_.runs.items[narrow.face], narrow, cell);
         store(block.faces + first, allInts(narrow.face));
-        store(block.tileX + first, places.x);
-        store(block.tileY + first, places.y);
+        store(block.tileX + first, onFace.x);
+        store(block.tileY + first, onFace.y);
         return;
     }
-    const std::int32_t face = (&memory_.cells.face[0][0])[asking.cell];
+    const std::int32_t face = (&memory_.cells.face[0][0])[places.cell];
     const I8 faces =
-        face < 0 ? load(memory_.faces + (asking.cell * samples_.groups + asking.group) * 8) : allInts(face);
+        face < 0 ? load(memory_.faces + (places.cell * samples_.groups + places.group) * 8) : allInts(face);
     // The others may show what is of no concern here.
-    store(block.faces + first,
-          lanesOf(asking.samples) ? faces : allInts(faces[__builtin_ctz(asking.samples)]));
-    store(block.tileX + first, load(samples_.x[asking.group]) + cell.x);
-    store(block.tileY + first, load(samples_.y[asking.group]) + cell.y);
+    store(block.faces + first, lanesOf(places.lanes) ? faces : allInts(faces[__builtin_ctz(places.lanes)]));
+    store(block.tileX + first, load(samples_.x[places.group]) + cell.x);
+    store(block.tileY + first, load(samples_.y[places.group]) + cell.y);
 }
 
 unsigned SampleShadows::findReached(const RealLight& sun, int i) const

@@ -1,10 +1,10 @@
-// The shadows of a sun on what is round or has many small faces. There each sample of a tile asks for itself,
-// but together with all others of its shape:
+// The shadows of a sun on what is round or has many small faces. There a ray goes to each sample of a tile,
+// and those of a shape go together:
 //
-//     SampleShadows asking(frame, samples, place, memory);
-//     asking.begin();
-//     asking.add(asking.findAsking(shape), cell, group, lanes);
-//     asking.find(sun);                          // tells memory.askingSamples which of them are dark
+//     SampleShadows rays(frame, samples, place, memory);
+//     rays.begin();
+//     rays.add(rays.findWhole(shape), cell, group, lanes);
+//     rays.find(sun);                            // tells memory.rayPlaces which of them are dark
 #pragma once
 
 #include "render/frame_data.h"
@@ -26,8 +26,8 @@ public:
 
     void begin();
 
-    // The shape together with which another one asks: the parts of a large mesh do so as one of them.
-    std::uint32_t findAsking(std::uint32_t shape);
+    // The shape in whose list another one's places stand: all parts of a large mesh go with one of them.
+    std::uint32_t findWhole(std::uint32_t shape);
 
     // Samples of a cell, a bit for each lane of a group. Those of a cell come one after the other.
     void add(std::uint32_t shape, int cell, int group, unsigned lanes);
@@ -37,9 +37,9 @@ public:
 
     void find(const RealLight& sun);
 
-    // Whether glass stands before a shape. Then all of its samples are told to be dark, and are to ask again
-    // when they get their colours.
-    bool isUnclear(std::uint32_t shape) const { return memory_.firstAsking.items[shape] == Unclear; }
+    // Whether glass stands before a shape. Then all of its samples are told to be dark, and get rays again
+    // with their colours.
+    bool isUnclear(std::uint32_t shape) const { return memory_.firstRayPlaces.items[shape] == Unclear; }
 
 private:
     static constexpr std::uint32_t Unclear = ~0u;
@@ -50,7 +50,7 @@ private:
     }
     bool findOnShape(const RealLight& sun, std::uint32_t shape);
     bool findSome(const RealLight& sun, std::uint32_t shape, std::uint32_t& next);
-    void place(const AskingSamples& asking, int first) const;
+    void place(const RayPlaces& places, int first) const;
     unsigned findReached(const RealLight& sun, int first) const;
 
     const FrameData& frame_;

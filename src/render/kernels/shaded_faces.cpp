@@ -40,7 +40,7 @@ CellShade ShadedFaces::findShade(std::int32_t face, CellPlace cell)
 {
     switch (findShade(face)) {
     case FaceShade::Dark:
-        return {findDark(face)};
+        return {findDarkCopy(face)};
     case FaceShade::Divided:
         return findInCell(face, cell);
     default:
@@ -50,12 +50,12 @@ CellShade ShadedFaces::findShade(std::int32_t face, CellPlace cell)
 
 FaceShade ShadedFaces::findShade(std::int32_t face)
 {
-    if (memory_.runs.items[face].shadows & (FaceRun::AsksForRays | sun()))
+    if (memory_.runs.items[face].shadows & (FaceRun::IsUnclear | sun()))
         return FaceShade::Lit; // it is dark already, or its samples will ask: nothing is left to be found
     const std::int32_t own = withoutShadows(memory_, face);
     FaceShade& shade = memory_.faceShadows.items[own].shade;
     if (shade == FaceShade::Unknown)
-        shade = isFine(memory_.runs.items[own]) ? FaceShade::Asking
+        shade = isFine(memory_.runs.items[own]) ? FaceShade::ByRays
                                                 : findOutlines(frame_, tile_, sun_, own, memory_);
     return shade;
 }
@@ -74,10 +74,10 @@ CellShade ShadedFaces::findInCell(std::int32_t face, CellPlace cell)
         if (fit.isOutside)
             continue;
         if (!fit.edges)
-            return {findDark(face)};
+            return {findDarkCopy(face)};
         isDivided = true;
     }
-    return {isDivided ? findDark(face) : face, isDivided};
+    return {isDivided ? findDarkCopy(face) : face, isDivided};
 }
 
 std::int32_t ShadedFaces::findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies,

@@ -31,18 +31,18 @@ public:
 
     CellShade findShade(std::int32_t face, CellPlace cell);
 
-    // Whether its samples have to ask for themselves, as those of round things do. Nothing else is known of
-    // it.
-    bool asks(std::int32_t face) { return findShade(face) == FaceShade::Asking; }
+    // Whether rays have to go to its samples, as to those of round things. Nothing else is known of it.
+    bool needsRays(std::int32_t face) { return findShade(face) == FaceShade::ByRays; }
 
     // As in FaceRun::shadows.
     std::uint8_t sun() const { return static_cast<std::uint8_t>(1u << sun_); }
 
-    // The same face in the shadow of the sun, or where each of its samples is to ask when it gets its colour.
-    std::int32_t findDark(std::int32_t face) { return findCopy(face, memory_.firstDark, sun()); }
-    std::int32_t findUnclear(std::int32_t face)
+    // The same face in the shadow of the sun, or where rays are to go to its samples when they get their
+    // colours.
+    std::int32_t findDarkCopy(std::int32_t face) { return findCopy(face, memory_.firstDark, sun()); }
+    std::int32_t findUnclearCopy(std::int32_t face)
     {
-        return findCopy(face, memory_.firstUnclear, FaceRun::AsksForRays);
+        return findCopy(face, memory_.firstUnclear, FaceRun::IsUnclear);
     }
 
     // The sun's shadows on a face; 0 where there are no more.

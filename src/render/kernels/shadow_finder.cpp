@@ -13,13 +13,13 @@ ShadowFinder::ShadowFinder(const FrameData& frame, const RealLight& light, const
 {
 }
 
-void ShadowFinder::add(const SampleBlock& block, const SampleSet& asked)
+void ShadowFinder::add(const SampleBlock& block, const SampleSet& wanted)
 {
     isCurved_ |= block.isCurved;
-    rays_.add(block, asked);
+    rays_.add(block, wanted);
 }
 
-bool ShadowFinder::findDark()
+bool ShadowFinder::search()
 {
     rays_.finish();
     CasterSearch<ShadowFinder>(casters_, light_, *this).search();
@@ -129,7 +129,7 @@ void ShadowFinder::find(Visibility& visibility)
     const int laneCount = rays_.laneCount();
     for (int i = 0; i < laneCount; i += 8)
         store(visibility.r + i, visibility.g + i, visibility.b + i, {all(1), all(1), all(1)});
-    findDark();
+    search();
     for (int i = 0; i < laneCount; i += 8) {
         const F8 softness = softnessOf(light_, lanesOf(rays_.averted(i / 8)));
         for (float* const channel : {visibility.r, visibility.g, visibility.b}) {
@@ -140,11 +140,11 @@ void ShadowFinder::find(Visibility& visibility)
 }
 
 void findShadows(const FrameData& frame, const RealLight& light, const SampleBlock& block,
-                 const SampleSet& asked, Visibility& visibility)
+                 const SampleSet& wanted, Visibility& visibility)
 {
     RayBundle bundles[SampleBlock::Most / RayBundle::Samples];
     ShadowFinder finder(frame, light, *block.shape, bundles);
-    finder.add(block, asked);
+    finder.add(block, wanted);
     finder.find(visibility);
 }
 

@@ -12,12 +12,12 @@ public:
     ShadowFinder(const FrameData& frame, const RealLight& light, const PlacedShape& shape,
                  RayBundle* bundles);
 
-    // Any number of blocks of the shape's samples. Only some of them may ask.
-    void add(const SampleBlock& block, const SampleSet& asked);
+    // Any number of blocks of the shape's samples. Only some of them may be wanted.
+    void add(const SampleBlock& block, const SampleSet& wanted);
 
     // The samples count by group of eight, as they came. Where glass stands before any, and there is no
     // simple answer, it ends and tells so by false.
-    bool findDark();
+    bool search();
     unsigned lit(int group) const { return rays_.lit(group); }
 
     // The same for a single block, and what comes through glass.

@@ -45,7 +45,7 @@ public:
     bool isOwn() const { return isOwn_; }
     bool wantsWidths() const { return false; }
     bool narrow() { return false; }
-    bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::Asking; }
+    bool isDark() const { return shade_ == FaceShade::Dark || shade_ == FaceShade::ByRays; }
 
     F8 most(const Vector<F8>& v) const
     {
@@ -72,7 +72,7 @@ public:
         // So many, where a ray for each sample takes less. Edges are smoother with outlines.
         const int many = frame_.samples.groups == SampleGrid::PlainGroups ? 30 : 200;
         if (caster_->isTransparent || ++outlineCount_ > many)
-            shade_ = FaceShade::Asking;
+            shade_ = FaceShade::ByRays;
         if (isDark())
             return;
         shade_ = FaceShade::Divided;

@@ -3,7 +3,7 @@
 // group of eight in it has a rectangle in which the light sees it.
 //
 //     ShadowRays rays(casters, light, bundles);  // room for them
-//     rays.add(block, asked);                    // for each block of samples
+//     rays.add(block, wanted);                    // for each block of samples
 //     rays.finish();
 //     rays.visitCrossed(face, [](int group, unsigned samples) { ... });
 #pragma once
@@ -30,12 +30,12 @@ public:
     {
     }
 
-    // `asked` has a bit for each sample, by group of eight.
-    void add(const SampleBlock& block, const std::uint8_t (&asked)[SampleBlock::Most / 8])
+    // `wanted` has a bit for each sample, by group of eight.
+    void add(const SampleBlock& block, const std::uint8_t (&wanted)[SampleBlock::Most / 8])
     {
         isCurved_ |= block.isCurved;
         for (int i = 0; i < block.laneCount; i += 8)
-            addGroup(block, i, asked[i / 8]);
+            addGroup(block, i, wanted[i / 8]);
     }
 
     // No more rays come.
@@ -216,20 +216,20 @@ private:
 
     RayBundle& bundleOf(int group) const { return bundles_[group / 8]; }
 
-    void addGroup(const SampleBlock& block, int i, unsigned asked)
+    void addGroup(const SampleBlock& block, int i, unsigned wanted)
     {
         const int group = groupCount_++, to = 8 * (group & 7);
         RayBundle& bundle = bundleOf(group);
-        const I8 counts = lanesOf(asked);
+        const I8 counts = lanesOf(wanted);
         const Vector<float> eye = vectorOf(casters_.eye);
         const Vector<F8> place = load(block.x + i, block.y + i, block.z + i), way = place - inView_,
                          fromEye = turned(place, casters_.fromCamera), ray = fromEye + eye,
                          normal = load(block.normalX + i, block.normalY + i, block.normalZ + i);
         farthest_ = counts ? max(roundedFrom(fromEye, ray, eye), farthest_) : farthest_;
-        const unsigned averted = asked & bits(dot(normal, way) > 0.0f),
-                       own = asked & (block.isInHollow[i / 8] | averted);
-        bundle.lit[group & 7] = static_cast<std::uint8_t>(asked);
-        litCount_ += __builtin_popcount(asked);
+        const unsigned averted = wanted & bits(dot(normal, way) > 0.0f),
+                       own = wanted & (block.isInHollow[i / 8] | averted);
+        bundle.lit[group & 7] = static_cast<std::uint8_t>(wanted);
+        litCount_ += __builtin_popcount(wanted);
         bundle.averted[group & 7] = static_cast<std::uint8_t>(averted);
         bundle.own[group & 7] = static_cast<std::uint8_t>(own);
         isAnyAverted_ |= averted != 0;

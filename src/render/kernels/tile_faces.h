@@ -97,18 +97,33 @@ public:
     void describe(const MeshCluster& cluster, int first, int count, const Enter& enter)
     {
         const FaceCandidate* const candidates = memory_.candidates + first;
-        Columns corners[4];
-        for (int i = 0; i < 4; ++i) {
-            if (i == 3 && !cluster.hasQuadrilaterals) {
-                corners[3] = corners[2];
-                break;
-            }
-            std::uint16_t points[8];
-            for (int lane = 0; lane < 8; ++lane)
-                points[lane] =
-                    shape_->mesh->corners[i][cluster.firstFace + candidates[lane < count ? lane : 0].face];
-            corners[i] = cornersOf(memory_.points, points);
+        alignas(32) FacePlanes planes[8];
+        const Sides sides = findPlanes(cluster, candidates, count, planes);
+        for (unsigned seen = sides.seen; seen; seen &= seen - 1) {
+            const int lane = __builtin_ctz(seen);
+            const FaceCandidate& candidate = candidates[lane];
+            const TileRect rect = rectOf(candidate);
+            FaceRun& run = memory_.runs.items[memory_.runs.count];
+            static_cast<FacePlanes&>(run) = planes[lane];
+            run.face = cluster.firstFace + candidate.face;
+            run.firstPoint = cluster.firstPoint;
+            run.isBack = !(sides.lookHere >> lane & 1);
+            describe(candidate, rect, run);
+            memory_.runs.count += enter(run, rect);
         }
+    }
+
+private:
+    // Which faces are seen, and which from their front: a bit for each.
+    struct Sides {
+        unsigned seen, lookHere;
+    };
+
+    Sides findPlanes(const MeshCluster& cluster, const FaceCandidate* candidates, int count,
+                         FacePlanes (&planes)[8]) const
+    {
+        Columns corners[4];
+        placeCorners(cluster, candidates, count, corners);
         const auto [a, b, c, d] = corners;
 
         // The plane through the corners: normal * (x, y, z) = distance.
@@ -124,7 +139,7 @@ public:
         if (shape_->reachesNear)
             seen &= ~bits(areBeyondTile(corners));
         if (!seen)
-            return;
+            return {};
 
         const F8 sign = side > 0.0f ? all(1) : all(-1), inverse = 1.0f / side;
         const float overlap = shape_->isTransparent ? 0 : EdgeOverlap;
@@ -134,7 +149,6 @@ public:
         };
         // The one that triangles do not have is the last.
         const Columns ab = edge(a, b), bc = edge(b, c), da = edge(d, a), cd = edge(c, d);
-        alignas(32) FacePlanes planes[8];
         constexpr int Stride = sizeof(FacePlanes) / sizeof(float);
         toRecords({ab.x, bc.x, da.x, cd.x}, planes->edgeX, Stride);
         toRecords({ab.y, bc.y, da.y, cd.y}, planes->edgeY, Stride);
@@ -142,34 +156,41 @@ public:
         toRecords(
             {normalX * inverse, normalY * inverse, (view_.isParallel ? -distance : normalZ) * inverse, F8{}},
             &planes->keyX, Stride);
+        return {seen, bits(looksHere)};
+    }
 
-        const unsigned looksHereBits = bits(looksHere);
-        for (; seen; seen &= seen - 1) {
-            const int lane = __builtin_ctz(seen);
-            const FaceCandidate& candidate = candidates[lane];
-            const TileRect rect = rectOf(candidate);
-            FaceRun& run = memory_.runs.items[memory_.runs.count];
-            static_cast<FacePlanes&>(run) = planes[lane];
-            run.highestKey = candidate.highestKey;
-            run.face = cluster.firstFace + candidate.face;
-            run.firstPoint = cluster.firstPoint;
-            run.shape = shape_;
-            run.shapeNumber = memory_.shapeCount - 1;
-            run.shadows = 0;
-            run.isBack = !(looksHereBits >> lane & 1);
-            const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
-            run.isLong = candidate.isLong;
-            run.isNarrow = candidate.isNarrow;
-            run.isSmall = width <= 2 * CellSize && height <= 2 * CellSize;
-            run.isSlim = width <= 2 * CellSize || height <= 2 * CellSize;
-            run.size = static_cast<std::uint8_t>(width > height ? width : height);
-            run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
-            run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
-            memory_.runs.count += enter(run, rect);
+    void placeCorners(const MeshCluster& cluster, const FaceCandidate* candidates, int count,
+                      Columns (&corners)[4]) const
+    {
+        for (int i = 0; i < 4; ++i) {
+            if (i == 3 && !cluster.hasQuadrilaterals) {
+                corners[3] = corners[2];
+                return;
+            }
+            std::uint16_t points[8];
+            for (int lane = 0; lane < 8; ++lane)
+                points[lane] =
+                    shape_->mesh->corners[i][cluster.firstFace + candidates[lane < count ? lane : 0].face];
+            corners[i] = cornersOf(memory_.points, points);
         }
     }
 
-private:
+    void describe(const FaceCandidate& candidate, const TileRect& rect, FaceRun& run) const
+    {
+        run.highestKey = candidate.highestKey;
+        run.shape = shape_;
+        run.shapeNumber = memory_.shapeCount - 1;
+        run.shadows = 0;
+        const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
+        run.isLong = candidate.isLong;
+        run.isNarrow = candidate.isNarrow;
+        run.isSmall = width <= 2 * CellSize && height <= 2 * CellSize;
+        run.isSlim = width <= 2 * CellSize || height <= 2 * CellSize;
+        run.size = static_cast<std::uint8_t>(width > height ? width : height);
+        run.middleX = static_cast<std::uint8_t>(2 * rect.left + width);
+        run.middleY = static_cast<std::uint8_t>(2 * rect.bottom + height);
+    }
+
     // In the tile's own space, as x, y, z and w.
     Columns toTile(F8 x, F8 y, F8 z) const
     {

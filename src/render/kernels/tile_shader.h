@@ -230,7 +230,7 @@ private:
         block.shape = first.shape;
         block.shadows = first.shadows;
         block.hasShadows =
-            memory_.hasShadows && !first.shape->isTransparent && !(first.shadows & FaceRun::AsksForRays);
+            memory_.hasShadows && !first.shape->isTransparent && !(first.shadows & FaceRun::IsUnclear);
         for (int i = 0; i < block.laneCount; ++i) {
             const SampleEntry& entry = entries[i < block.count ? i : block.count - 1];
             const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;

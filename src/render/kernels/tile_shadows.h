@@ -24,7 +24,7 @@ public:
           mixed_(frame.view, samples, memory),
           shared_(frame.view, samples, nullptr, memory),
           faces_(frame, place, memory),
-          asking_(frame, samples, place, memory)
+          rays_(frame, samples, place, memory)
     {
     }
 
@@ -39,13 +39,13 @@ public:
             if (!sun.castsShadows || sun.softness >= 1)
                 continue;
             faces_.lookAt(i);
-            asking_.begin();
+            rays_.begin();
             for (int row = 0; row < CellsAcross; ++row)
                 for (int column = 0; column < CellsAcross; ++column)
                     if (!(leftOut[row] >> column & 1))
                         divideCell(row, column);
-            asking_.find(sun);
-            darkenAsking();
+            rays_.find(sun);
+            darkenByRays();
         }
     }
 
@@ -61,10 +61,10 @@ private:
             return divideShares(row, column);
         if (face == TileCells::Empty)
             return;
-        if (faces_.asks(face)) {
-            const std::uint32_t asking = asking_.findAsking(memory_.runs.items[face].shapeNumber);
+        if (faces_.needsRays(face)) {
+            const std::uint32_t whole = rays_.findWhole(memory_.runs.items[face].shapeNumber);
             for (int group = 0; group < Groups; ++group)
-                asking_.add(asking, row * CellsAcross + column, group, 0xFF);
+                rays_.add(whole, row * CellsAcross + column, group, 0xFF);
             return;
         }
         const CellShade shade = faces_.findShade(face, placeCell(row, column));
@@ -87,11 +87,11 @@ private:
             return divideSamples(row, column);
         }
         const CellPlace place = placeCell(row, column);
-        bool isAnyAsking = false;
+        bool isAnyByRays = false;
         for (int i = 0; i < count; ++i) {
             FaceShare& share = memory_.shares[row][column][i];
-            if (faces_.asks(share.face)) {
-                isAnyAsking = true;
+            if (faces_.needsRays(share.face)) {
+                isAnyByRays = true;
                 continue;
             }
             const CellShade shade = faces_.findShade(share.face, place);
@@ -100,21 +100,21 @@ private:
             else
                 divideShare(row, column, i, shade.face);
         }
-        if (isAnyAsking)
-            addAskingShares(row, column);
+        if (isAnyByRays)
+            addShares(row, column);
     }
 
-    void addAskingShares(int row, int column)
+    void addShares(int row, int column)
     {
         mixed_.writeShares(row, column);
         const int count = memory_.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
             const std::int32_t face = memory_.shares[row][column][i].face;
             const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
-            bool isKnown = !faces_.asks(face);
+            bool isKnown = !faces_.needsRays(face);
             for (int other = 0; other < i && !isKnown; ++other) {
                 const std::int32_t otherFace = memory_.shares[row][column][other].face;
-                isKnown = memory_.runs.items[otherFace].shapeNumber == shape && faces_.asks(otherFace);
+                isKnown = memory_.runs.items[otherFace].shapeNumber == shape && faces_.needsRays(otherFace);
             }
             if (!isKnown)
                 addShape(shape, row, column);
@@ -124,10 +124,10 @@ private:
     // What a cell whose samples are known shows of a shape.
     void addShape(std::uint32_t shape, int row, int column)
     {
-        const std::uint32_t asking = asking_.findAsking(shape);
+        const std::uint32_t whole = rays_.findWhole(shape);
         for (int group = 0; group < Groups; ++group)
             if (const unsigned own = bits(findOwn(shape, facesAt(row, column, group))))
-                asking_.add(asking, row * CellsAcross + column, group, own);
+                rays_.add(whole, row * CellsAcross + column, group, own);
     }
     I8 findOwn(std::uint32_t shape, I8 faces) const
     {
@@ -140,55 +140,55 @@ private:
     }
 
     // The samples of each cell follow one another.
-    void darkenAsking()
+    void darkenByRays()
     {
-        const auto end = memory_.askingSamples.count;
+        const auto end = memory_.rayPlaces.count;
         for (std::uint32_t first = 1, next = 1; first < end; first = next) {
-            const int cell = memory_.askingSamples.items[first].cell;
+            const int cell = memory_.rayPlaces.items[first].cell;
             unsigned dark = 0, left = 0;
-            for (; next < end && memory_.askingSamples.items[next].cell == cell; ++next) {
-                const AskingSamples& samples = memory_.askingSamples.items[next];
-                if (samples.narrow) {
-                    if (samples.dark)
-                        darkenNarrow(samples);
+            for (; next < end && memory_.rayPlaces.items[next].cell == cell; ++next) {
+                const RayPlaces& places = memory_.rayPlaces.items[next];
+                if (places.narrow) {
+                    if (places.dark)
+                        darkenNarrow(places);
                     continue;
                 }
-                dark |= samples.dark;
-                left |= samples.samples & ~samples.dark;
+                dark |= places.dark;
+                left |= places.lanes & ~places.dark;
             }
             if (dark)
                 darkenCell(cell / CellsAcross, cell % CellsAcross, first, next, !left);
         }
     }
 
-    void darkenNarrow(const AskingSamples& samples)
+    void darkenNarrow(const RayPlaces& places)
     {
-        const NarrowFace& narrow = memory_.narrowFaces.items[samples.narrow];
-        const NarrowPlaces places(memory_.runs.items[narrow.face], narrow,
-                                  placeCell(samples.cell / CellsAcross, samples.cell % CellsAcross));
-        darkenNarrow(samples.narrow, places, samples.dark, findAnswered(narrow.face));
+        const NarrowFace& narrow = memory_.narrowFaces.items[places.narrow];
+        const NarrowPlaces onFace(memory_.runs.items[narrow.face], narrow,
+                                  placeCell(places.cell / CellsAcross, places.cell % CellsAcross));
+        darkenNarrow(places.narrow, onFace, places.dark, findCopyFor(narrow.face));
     }
 
     void darkenCell(int row, int column, std::uint32_t first, std::uint32_t end, bool isAll)
     {
         std::int32_t& face = memory_.cells.face[row][column];
         if (face >= 0 && isAll) {
-            face = findAnswered(face);
+            face = findCopyFor(face);
             return;
         }
         if (face == TileCells::Shared && isAll) {
             for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i)
-                if (std::int32_t& own = memory_.shares[row][column][i].face; faces_.asks(own))
-                    own = findAnswered(own);
+                if (std::int32_t& own = memory_.shares[row][column][i].face; faces_.needsRays(own))
+                    own = findCopyFor(own);
             return;
         }
         if (face == TileCells::Shared && 2 * memory_.cells.shareCount[row][column] <= TileCells::MostShares)
             return darkenShares(row, column, first, end);
         mixed_.openAtEnd(row, column);
         for (std::uint32_t i = first; i < end; ++i) {
-            const AskingSamples& samples = memory_.askingSamples.items[i];
-            if (samples.dark && !samples.narrow)
-                darkenSamples(row, column, samples);
+            const RayPlaces& places = memory_.rayPlaces.items[i];
+            if (places.dark && !places.narrow)
+                darkenSamples(row, column, places);
         }
     }
 
@@ -196,38 +196,39 @@ private:
     {
         I8 dark{};
         for (std::uint32_t i = first; i < end; ++i) {
-            const AskingSamples& samples = memory_.askingSamples.items[i];
-            if (!samples.narrow)
-                dark[samples.group / 4] |= SharedCells::toSet(samples.dark, samples.group % 4);
+            const RayPlaces& places = memory_.rayPlaces.items[i];
+            if (!places.narrow)
+                dark[places.group / 4] |= SharedCells::toSet(places.dark, places.group % 4);
         }
         const int count = memory_.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
             const FaceShare& share = memory_.shares[row][column][i];
-            if (!faces_.asks(share.face))
+            if (!faces_.needsRays(share.face))
                 continue;
             if (const I8 own = dark & load(share.samples); isAny(own))
-                shared_.divide(row, column, i, own, findAnswered(share.face));
+                shared_.divide(row, column, i, own, findCopyFor(share.face));
         }
     }
 
-    void darkenSamples(int row, int column, const AskingSamples& samples)
+    void darkenSamples(int row, int column, const RayPlaces& places)
     {
-        const I8 faces = facesAt(row, column, samples.group);
+        const I8 faces = facesAt(row, column, places.group);
         I8 changed = faces;
-        for (unsigned left = samples.dark; left;) {
+        for (unsigned left = places.dark; left;) {
             const std::int32_t face = faces[__builtin_ctz(left)];
             const I8 own = findOwn(memory_.runs.items[face].shapeNumber, faces) & lanesOf(left);
-            changed = own ? faces + (findAnswered(face) - face) : changed;
+            changed = own ? faces + (findCopyFor(face) - face) : changed;
             left &= ~bits(own);
         }
-        mixed_.darken(row, column, samples.group, changed, samples.dark);
+        mixed_.darken(row, column, places.group, changed, places.dark);
     }
 
-    // The dark one in place of a face that has asked, or the one that asks for each sample again.
-    std::int32_t findAnswered(std::int32_t face)
+    // What takes the place of a face where no ray arrives: its dark copy, or the one that gets rays once
+    // more.
+    std::int32_t findCopyFor(std::int32_t face)
     {
-        const bool isUnclear = asking_.isUnclear(asking_.findAsking(memory_.runs.items[face].shapeNumber));
-        return isUnclear ? faces_.findUnclear(face) : faces_.findDark(face);
+        const bool isUnclear = rays_.isUnclear(rays_.findWhole(memory_.runs.items[face].shapeNumber));
+        return isUnclear ? faces_.findUnclearCopy(face) : faces_.findDarkCopy(face);
     }
 
     void divideShare(int row, int column, int number, std::int32_t darkFace)
@@ -250,7 +251,7 @@ private:
         for (int first = 0; first < Groups; ++first) {
             while (const unsigned lanes = bits(left[first])) {
                 const std::int32_t face = faces[8 * first + __builtin_ctz(lanes)];
-                if (faces_.asks(face)) {
+                if (faces_.needsRays(face)) {
                     const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
                     addShape(shape, row, column);
                     for (int group = first; group < Groups; ++group)
@@ -298,17 +299,18 @@ private:
         const NarrowFace& narrow = memory_.narrowFaces.items[number];
         const std::int32_t face = narrow.face;
         const CellPlace cell = placeCell(row, column);
-        if (faces_.asks(face)) {
+        if (faces_.needsRays(face)) {
             const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
             const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
-            asking_.addNarrow(asking_.findAsking(shape), row * CellsAcross + column, number, places.lanes);
+            rays_.addNarrow(rays_.findWhole(shape), row * CellsAcross + column, number, places.lanes);
             return;
         }
         const CellShade shade = faces_.findShade(face, cell);
         if (shade.face == face)
             return;
         const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
-        darkenNarrow(number, places, shade.isDivided ? findDark(face, places) : places.lanes, shade.face);
+        darkenNarrow(number, places, shade.isDivided ? findDarkPlaces(face, places) : places.lanes,
+                     shade.face);
     }
 
     // Some of the places on it, or all, are dark.
@@ -330,7 +332,7 @@ private:
         narrow.next = static_cast<std::int32_t>(memory_.narrowFaces.count++);
     }
 
-    unsigned findDark(std::int32_t face, const NarrowPlaces& places) const
+    unsigned findDarkPlaces(std::int32_t face, const NarrowPlaces& places) const
     {
         I8 dark{};
         constexpr unsigned All = (1u << ShadowOutline::Lines) - 1;
@@ -345,7 +347,7 @@ private:
     MixedCells<Groups> mixed_;
     SharedCells shared_;
     ShadedFaces faces_;
-    SampleShadows asking_;
+    SampleShadows rays_;
 };
 
 } // namespace qorin::QORIN_LEVEL
