@@ -7,35 +7,30 @@
 
 namespace qorin {
 
-namespace {
-
 template <class T>
-void grow(TileArray<T>& array, std::uint32_t more)
+void TileArray<T>::grow(std::uint32_t more)
 {
-    const std::size_t capacity =
-        std::max<std::size_t>(std::size_t{2} * array.capacity, std::size_t{array.count} + more);
-    array.budget.take((capacity - array.capacity) * sizeof(T));
-    array.memory.resize(capacity);
-    array.items = array.memory.data();
-    array.capacity = static_cast<std::uint32_t>(array.memory.size());
+    const std::size_t capacity = std::max<std::size_t>(std::size_t{2} * capacity_, std::size_t{count} + more);
+    budget_.take((capacity - capacity_) * sizeof(T));
+    memory_.resize(capacity);
+    items_ = memory_.data();
+    capacity_ = static_cast<std::uint32_t>(memory_.size());
 }
 
-} // namespace
-
-void growMemory(TileArray<StripShape>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<FaceRun>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<PlainFace>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<FaceColor>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<SampleLayer>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<NarrowFace>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<ShadedShape>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<FaceShadows>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<RayPlaces>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<SampleEntry>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more) { grow(array, more); }
-void growMemory(TileArray<float>& array, std::uint32_t more) { grow(array, more); }
+template void TileArray<StripShape>::grow(std::uint32_t);
+template void TileArray<FaceRun>::grow(std::uint32_t);
+template void TileArray<PlainFace>::grow(std::uint32_t);
+template void TileArray<FaceColor>::grow(std::uint32_t);
+template void TileArray<SampleLayer>::grow(std::uint32_t);
+template void TileArray<NarrowFace>::grow(std::uint32_t);
+template void TileArray<std::uint32_t>::grow(std::uint32_t);
+template void TileArray<ShadedShape>::grow(std::uint32_t);
+template void TileArray<FaceShadows>::grow(std::uint32_t);
+template void TileArray<ShadowOutline>::grow(std::uint32_t);
+template void TileArray<RayPlaces>::grow(std::uint32_t);
+template void TileArray<SampleEntry>::grow(std::uint32_t);
+template void TileArray<BlendedLayer>::grow(std::uint32_t);
+template void TileArray<float>::grow(std::uint32_t);
 
 TileBudget::~TileBudget() { limit_.giveBack(taken_); }
 
@@ -46,15 +41,65 @@ void TileBudget::take(std::size_t bytes)
     taken_ += bytes;
 }
 
+SeenTile::SeenTile(TileBudget& budget, std::uint32_t sampleCount)
+    : runs(budget),
+      firstRuns(budget),
+      samples(budget),
+      narrowFaces(budget),
+      shadows(budget)
+{
+    samples.makeRoom(sampleCount);
+}
+
+VisibilityMemory::VisibilityMemory(TileBudget& budget, std::uint32_t sampleCount) : keys(budget)
+{
+    keys.makeRoom(sampleCount);
+}
+
+SunSearch::SunSearch(TileBudget& budget, std::uint32_t sampleCount)
+    : firstDark(budget),
+      firstUnclear(budget),
+      rayPlaces(budget),
+      firstRayPlaces(budget),
+      rays(sampleCount / RayBundle::Samples)
+{
+}
+
+ColorMemory::ColorMemory(TileBudget& budget, std::uint32_t sampleCount, const SeenTile& tile,
+                         TileArray<SampleLayer>& transparent, SampleBlock& samples)
+    : seen(tile),
+      layers(transparent),
+      plainFaces(budget),
+      faceLooks(budget),
+      faceColors(budget),
+      faceEnds(budget),
+      entries(budget),
+      sortedEntries(budget),
+      blendedLayers(budget),
+      colors{TileArray<float>(budget), TileArray<float>(budget), TileArray<float>(budget)},
+      transmissions{TileArray<float>(budget), TileArray<float>(budget), TileArray<float>(budget)},
+      sums{TileArray<float>(budget), TileArray<float>(budget), TileArray<float>(budget)},
+      block(samples)
+{
+    for (TileArray<float>& sum : sums)
+        sum.makeRoom(sampleCount);
+}
+
+namespace {
+
+std::uint32_t samplesOfTile(int samplesPerPixel)
+{
+    return static_cast<std::uint32_t>(TileSize * TileSize * samplesPerPixel);
+}
+
+} // namespace
+
 TileMemory::TileMemory(int samplesPerPixel, const WorkLimit& limit)
     : budget(limit),
-      keyMemory(static_cast<std::size_t>(TileSize * TileSize * samplesPerPixel)),
-      faceMemory(keyMemory.size()),
-      keys(keyMemory.data()),
-      faces(faceMemory.data()),
-      rays(keyMemory.size() / RayBundle::Samples),
-      sumMemory(3 * keyMemory.size()),
-      sums{sumMemory.data(), sumMemory.data() + keyMemory.size(), sumMemory.data() + 2 * keyMemory.size()}
+      seen(budget, samplesOfTile(samplesPerPixel)),
+      visibility(budget, samplesOfTile(samplesPerPixel)),
+      sunSearch(budget, samplesOfTile(samplesPerPixel)),
+      coloring(budget, samplesOfTile(samplesPerPixel), seen, layers, block)
 {
 }
 

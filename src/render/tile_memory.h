@@ -1,4 +1,14 @@
-// What one worker needs to draw a tile: which face is seen at each sample, and how the samples are coloured.
+// What one worker needs to draw a tile. One stage after the other works on it, and each hands on a struct
+// that the next ones read:
+//
+//     StripShapes    what may be seen in a strip of tiles            pickShapes
+//     SeenTile       which face is seen at each sample               TileVisibility
+//       KnownShadows where suns do not reach; dark parts are faces   TileShadows
+//     ColorMemory    what colour the samples have                    PlainCells, TileShader
+//                    the same with smooth edges                      CellRefiner
+//
+// Whoever colours has ColorMemory alone, and what is seen only to be read. Between the stages, tests check
+// what they rely on: see check_tile.h.
 //
 // A tile is 64 x 64 pixels, in cells of 8 x 8. Most cells are covered by one face as a whole; only where an
 // edge runs through one do its samples have keys and faces of their own. Positions in a tile are pixels from
@@ -24,10 +34,8 @@ struct TileCells {
     // Several faces are seen in a mixed cell, and in a shared one, where each of them is a FaceShare.
     enum : std::int32_t { Empty = 0, Mixed = -1, Shared = -2 };
 
-    alignas(32) float farthest[CellsAcross][CellsAcross]; // no key of the cell is lower
-    alignas(32) float nearest[CellsAcross][CellsAcross];  // and none is higher
-    std::int32_t face[CellsAcross][CellsAcross];          // of the whole cell
-    std::uint8_t entries[CellsAcross][CellsAcross];       // how many faces got samples, up to 255
+    std::int32_t face[CellsAcross][CellsAcross];    // of the whole cell
+    std::uint8_t entries[CellsAcross][CellsAcross]; // how many faces got samples, up to 255
 
     // An odd number, or the first shares of many cells would compete for the same lines of the cache. Of
     // short faces there are soon so many that it takes less to look at the samples.
@@ -38,11 +46,8 @@ struct TileCells {
     // What a mixed cell showed as a whole before, and then the first faces that got samples.
     static constexpr int MostEntered = 64;
     std::int32_t entered[CellsAcross][CellsAcross][MostEntered];
-    std::uint8_t isStale[CellsAcross];             // a bit for each cell whose farthest key may have risen
     std::int32_t layer[CellsAcross][CellsAcross];  // the last of what one sees through, from 1 on
     std::int32_t narrow[CellsAcross][CellsAcross]; // and of the narrow faces
-    // A bit for each cell whose samples know of shadows, and its shares do not.
-    std::uint8_t hasShadedSamples[CellsAcross];
 };
 
 // A face that is seen in a part of a cell. Each row of pixels has a byte for each of a pixel's four samples,
@@ -155,13 +160,33 @@ private:
     std::size_t taken_ = 0;
 };
 
-// Memory that grows, and is filled anew for each tile. Kernels may not grow it by themselves: see growMemory.
+// A list that is filled anew for each tile. Who has it as a constant reads it only.
 template <class T>
-struct TileArray {
-    TileBudget& budget;
-    T* items = nullptr;
-    std::uint32_t count = 0, capacity = 0;
-    LargeVector<T> memory = {};
+class TileArray {
+public:
+    explicit TileArray(TileBudget& budget) : budget_(budget) {}
+
+    [[gnu::always_inline]] T& operator[](auto place) { return items_[place]; }
+    [[gnu::always_inline]] const T& operator[](auto place) const { return items_[place]; }
+    [[gnu::always_inline]] T* data() { return items_; }
+    [[gnu::always_inline]] const T* data() const { return items_; }
+
+    // For as many more. Items may lie elsewhere afterwards.
+    [[gnu::always_inline]] void makeRoom(std::uint32_t more)
+    {
+        if (count + more > capacity_)
+            grow(more);
+    }
+
+    std::uint32_t count = 0;
+
+private:
+    void grow(std::uint32_t more); // which kernels do not do by themselves
+
+    T* items_ = nullptr;
+    std::uint32_t capacity_ = 0;
+    LargeVector<T> memory_;
+    TileBudget& budget_;
 };
 
 // What may be seen in a strip of tiles, with its rectangle in the picture.
@@ -171,78 +196,106 @@ struct StripShape {
     const PlacedShape* shape;
 };
 
-struct TileMemory {
-    TileMemory(int samplesPerPixel, const WorkLimit& limit);
+// The nearest first. The tiles of a strip share them.
+struct StripShapes {
+    explicit StripShapes(TileBudget& budget) : opaque(budget), transparent(budget), unsorted(budget) {}
 
-    TileBudget budget;
+    TileArray<StripShape> opaque, transparent;
+    TileArray<StripShape> unsorted; // while these are put in order
+};
 
-    // The nearest first. The tiles of a strip share them.
-    TileArray<StripShape> opaqueShapes{budget}, transparentShapes{budget};
-    TileArray<StripShape> unsortedShapes{budget}; // while these are put in order
+// The shadows of suns, once a tile has looked for them. What lies in one is a face of its own: shapes of such
+// faces come behind all others.
+struct KnownShadows {
+    explicit KnownShadows(TileBudget& budget) : shapes(budget), faces(budget), outlines(budget) {}
+
+    bool areKnown = false;
+    std::uint32_t ownShapeCount = 0; // without these shapes
+    TileArray<ShadedShape> shapes;
+    TileArray<FaceShadows> faces;      // without those of these shapes
+    TileArray<ShadowOutline> outlines; // number 0 stands for none
+
+    // A bit for each cell whose samples know of shadows, and its shares do not.
+    std::uint8_t hasShadedSamples[CellsAcross];
+};
+
+// What a tile shows.
+struct SeenTile {
+    SeenTile(TileBudget& budget, std::uint32_t sampleCount);
+
+    TileArray<FaceRun> runs;            // number 0 stands for no face
+    TileArray<std::uint32_t> firstRuns; // of each shape, and behind the last one
+    std::uint32_t shapeCount = 0;
 
     TileCells cells;
-
     FaceShare shares[CellsAcross][CellsAcross][TileCells::MostShares];
+    TileArray<std::int32_t>
+        samples; // their runs, one cell after the other; not set where a cell has only one
+    TileArray<NarrowFace> narrowFaces; // number 0 stands for none
 
-    // Of mixed cells, one cell after the other.
-    AlignedVector<float> keyMemory;
-    AlignedVector<std::int32_t> faceMemory;
-    float* keys;
-    std::int32_t* faces;
+    KnownShadows shadows;
+};
+
+// What TileVisibility needs to find that out, and nobody else.
+struct VisibilityMemory {
+    VisibilityMemory(TileBudget& budget, std::uint32_t sampleCount);
+
+    // Of the keys in each cell: none is lower, and none is higher.
+    alignas(32) float farthest[CellsAcross][CellsAcross], nearest[CellsAcross][CellsAcross];
+    std::uint8_t isStale[CellsAcross]; // a bit for each cell whose farthest key may have risen
+    TileArray<float> keys;             // of the samples of mixed cells
 
     // The points of one cluster in the tile's own space, as x, y, z and w; and where they are seen, with
     // their keys.
     static constexpr int MostPoints = 4 * DrawnMesh::MostFaces + 8;
     alignas(32) float points[MostPoints][4], places[MostPoints][4];
     FaceCandidate candidates[DrawnMesh::MostFaces];
+};
 
-    TileArray<FaceRun> runs{budget};           // number 0 stands for no face
-    TileArray<SampleLayer> layers{budget};     // number 0 stands for none
-    TileArray<NarrowFace> narrowFaces{budget}; // and here
-    std::uint32_t shapeCount = 0;
-    TileArray<std::uint32_t> firstRuns{budget}; // of each shape, and behind the last one
+// What TileShadows needs while it looks at one sun.
+struct SunSearch {
+    SunSearch(TileBudget& budget, std::uint32_t sampleCount);
 
-    // The shadows of suns, once a tile has looked for them. Shaded shapes come behind all others.
-    bool hasShadows = false;
-    std::uint32_t ownShapeCount = 0; // without shaded ones
-    TileArray<ShadedShape> shadedShapes{budget};
     // Of each shape, the first of its faces in the present shadow, and of those that are unclear; 0 for none.
-    TileArray<std::uint32_t> firstDark{budget}, firstUnclear{budget};
-    TileArray<FaceShadows> faceShadows{budget};      // without those of shaded shapes
-    TileArray<ShadowOutline> shadowOutlines{budget}; // number 0 stands for none
-    TileArray<RayPlaces> rayPlaces{budget};          // and here
-    TileArray<std::uint32_t> firstRayPlaces{budget}; // of each shape
+    TileArray<std::uint32_t> firstDark, firstUnclear;
+    TileArray<RayPlaces> rayPlaces;          // number 0 stands for none
+    TileArray<std::uint32_t> firstRayPlaces; // of each shape
+    AlignedVector<RayBundle> rays;           // as many as there can be for one shape
+};
 
-    TileArray<PlainFace> plainFaces{budget};    // number 0 stands for none, and 1 for the background
-    TileArray<std::uint32_t> faceLooks{budget}; // for each run, its plain face; 0 as long as nobody has asked
-    TileArray<FaceColor> faceColors{budget};    // for each run
+// The colours of what is seen, and what it takes to find them.
+struct ColorMemory {
+    ColorMemory(TileBudget& budget, std::uint32_t sampleCount, const SeenTile& tile,
+                TileArray<SampleLayer>& transparent, SampleBlock& samples);
+
+    const SeenTile& seen;
+    TileArray<SampleLayer>& layers; // which are used up
+
+    TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
+    TileArray<std::uint32_t> faceLooks; // for each run, its plain face; 0 as long as nobody has asked
+    TileArray<FaceColor> faceColors;    // for each run
 
     // Samples by face. The colours are those of the tile's samples, then those of its layers, which also
     // have what they let through.
-    TileArray<std::uint32_t> faceEnds{budget};
-    TileArray<SampleEntry> entries{budget}, sortedEntries{budget};
-    TileArray<BlendedLayer> blendedLayers{budget}; // of a cell, the farthest first
-    TileArray<float> colors[3]{{budget}, {budget}, {budget}}, transmissions[3]{{budget}, {budget}, {budget}};
-    AlignedVector<RayBundle> rays; // as many as there can be for one shape
-    AlignedVector<float> sumMemory;
-    float* sums[3]; // of the colours of the same samples, in tiles that are drawn several times
-    SampleBlock block;
+    TileArray<std::uint32_t> faceEnds;
+    TileArray<SampleEntry> entries, sortedEntries;
+    TileArray<BlendedLayer> blendedLayers; // of a cell, the farthest first
+    TileArray<float> colors[3], transmissions[3];
+    TileArray<float> sums[3]; // of the colours of the same samples, in tiles that are drawn several times
+    SampleBlock& block;
 };
 
-// Make room for as many more.
-void growMemory(TileArray<StripShape>& array, std::uint32_t more);
-void growMemory(TileArray<FaceRun>& array, std::uint32_t more);
-void growMemory(TileArray<PlainFace>& array, std::uint32_t more);
-void growMemory(TileArray<FaceColor>& array, std::uint32_t more);
-void growMemory(TileArray<SampleLayer>& array, std::uint32_t more);
-void growMemory(TileArray<NarrowFace>& array, std::uint32_t more);
-void growMemory(TileArray<std::uint32_t>& array, std::uint32_t more);
-void growMemory(TileArray<ShadedShape>& array, std::uint32_t more);
-void growMemory(TileArray<FaceShadows>& array, std::uint32_t more);
-void growMemory(TileArray<ShadowOutline>& array, std::uint32_t more);
-void growMemory(TileArray<RayPlaces>& array, std::uint32_t more);
-void growMemory(TileArray<SampleEntry>& array, std::uint32_t more);
-void growMemory(TileArray<BlendedLayer>& array, std::uint32_t more);
-void growMemory(TileArray<float>& array, std::uint32_t more);
+struct TileMemory {
+    TileMemory(int samplesPerPixel, const WorkLimit& limit);
+
+    TileBudget budget;
+    StripShapes shapes{budget};
+    SeenTile seen;
+    TileArray<SampleLayer> layers{budget}; // what is seen through; number 0 stands for none
+    VisibilityMemory visibility;
+    SunSearch sunSearch;
+    SampleBlock block; // samples of one shape that are looked at together
+    ColorMemory coloring;
+};
 
 } // namespace qorin

@@ -324,7 +324,7 @@ private:
 
     // Of the shape that is looked at.
     float origin_[3]; // seen from the light
-    alignas(32) float points_[3][TileMemory::MostPoints];
+    alignas(32) float points_[3][VisibilityMemory::MostPoints];
 };
 
 } // namespace qorin::QORIN_LEVEL

@@ -1,6 +1,6 @@
 // The faces that share a cell of a refined frame, and which part of each pixel each of them has.
 //
-//     CellFaces faces(frame, memory);
+//     CellFaces faces(frame, memory.seen);
 //     if (faces.choose(row, column)) {           // it is shared by few
 //         faces.findParts(areSharp);
 //         ...                                    // faces.part(i, y)
@@ -24,8 +24,8 @@ public:
     // With the background, and with narrow ones, of which baskets have many.
     static constexpr int Most = 64;
 
-    CellFaces(const FrameData& frame, const TileMemory& memory)
-        : memory_(memory),
+    CellFaces(const FrameData& frame, const SeenTile& seen)
+        : seen_(seen),
           sets_(frame.view, frame.refinement.samples)
     {
     }
@@ -34,8 +34,8 @@ public:
     // them.
     bool choose(int row, int column, bool forgetsShadows = false)
     {
-        const FaceShare* const shares = memory_.shares[row][column];
-        const int count = memory_.cells.shareCount[row][column];
+        const FaceShare* const shares = seen_.shares[row][column];
+        const int count = seen_.cells.shareCount[row][column];
         if (count == TileCells::NoShares)
             return false;
         place_ = placeCell(row, column);
@@ -48,12 +48,12 @@ public:
             add(TileCells::Empty, ~covered);
         for (int i = 0; i < count; ++i)
             add(shares[i].face, load(shares[i].samples));
-        std::int32_t narrow = memory_.cells.narrow[row][column];
+        std::int32_t narrow = seen_.cells.narrow[row][column];
         firstNarrow_ = count_;
-        for (; narrow && count_ < Most; narrow = memory_.narrowFaces.items[narrow].next) {
+        for (; narrow && count_ < Most; narrow = seen_.narrowFaces[narrow].next) {
             narrow_[count_] = narrow;
-            const std::int32_t face = memory_.narrowFaces.items[narrow].face;
-            add(forgetsShadows ? withoutShadows(memory_, face) : face, I8{});
+            const std::int32_t face = seen_.narrowFaces[narrow].face;
+            add(forgetsShadows ? withoutShadows(seen_, face) : face, I8{});
         }
         return !narrow;
     }
@@ -92,7 +92,7 @@ private:
     void add(std::int32_t number, I8 samples)
     {
         numbers_[count_] = number;
-        owners_[count_] = memory_.hasShadows ? withoutShadows(memory_, number) : number;
+        owners_[count_] = seen_.shadows.areKnown ? withoutShadows(seen_, number) : number;
         isAnyShaded_ |= owners_[count_] != number;
         samples_[count_++][0] = samples;
     }
@@ -106,7 +106,7 @@ private:
         bool areAllLong = true;
         const int first = numbers_[0] == TileCells::Empty;
         for (int i = first; i < count_; ++i) {
-            const FaceRun& run = memory_.runs.items[numbers_[i]];
+            const FaceRun& run = seen_.runs[numbers_[i]];
             I8* const own = samples_[i] + 1;
             findWithin(run, run.isLong ? allInts(-1) : findAround(samples_[i][0]), own);
             if (isAnyShaded_)
@@ -167,7 +167,7 @@ private:
         for (; divided; divided &= divided - 1) {
             const unsigned sun = divided & -divided;
             I8 dark[Refinement::Passes];
-            if (!findDarkSamples(memory_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark)) {
+            if (!findDarkSamples(seen_, face, static_cast<std::uint8_t>(sun), sets_, place_, dark)) {
                 withoutOutlines |= sun;
                 continue;
             }
@@ -177,7 +177,7 @@ private:
         if (withoutOutlines)
             leaveAsFound(face, shadows & withoutOutlines, withoutOutlines, own);
     }
-    unsigned shadowsOn(int number) const { return memory_.runs.items[numbers_[number]].shadows; }
+    unsigned shadowsOn(int number) const { return seen_.runs[numbers_[number]].shadows; }
 
     // To all parts of a face that lie in the same shadows of some suns: what lies nearest to a pixel's first
     // samples that show one of them, or to those beside it. Where two parts have the same right to it, each
@@ -215,7 +215,7 @@ private:
             return pixelsWithAny(samples_[number][0]);
         I8 pixels;
         for (int y = 0; y < CellSize; ++y)
-            pixels[y] = memory_.narrowFaces.items[narrow_[number]].pixels[y];
+            pixels[y] = seen_.narrowFaces[narrow_[number]].pixels[y];
         return pixels;
     }
     // Of each pixel that has any.
@@ -254,8 +254,8 @@ private:
         I8 won[Refinement::Passes];
         for (int pass = 0; pass < Refinement::Passes; ++pass)
             won[pass] = own[pass] & others[pass];
-        sets_.cutHidden(memory_.runs.items[numbers_[number]], memory_.runs.items[numbers_[other]],
-                        comesFirst(memory_, owners_[number], owners_[other]), place_, won);
+        sets_.cutHidden(seen_.runs[numbers_[number]], seen_.runs[numbers_[other]],
+                        comesFirst(seen_, owners_[number], owners_[other]), place_, won);
         for (int pass = 0; pass < Refinement::Passes; ++pass) {
             own[pass] &= ~others[pass] | won[pass];
             others[pass] &= ~won[pass];
@@ -344,7 +344,7 @@ private:
         }
     }
 
-    const TileMemory& memory_;
+    const SeenTile& seen_;
     const SampleSets<Refinement::Passes> sets_;
     CellPlace place_;
 

@@ -39,8 +39,8 @@ public:
           left_(column * frame.tileStep - frame.tileBorder),
           bottom_(row * frame.tileStep - frame.tileBorder),
           place_(placeTile(frame.view, left_, bottom_)),
-          refiner_(frame, memory),
-          writer_(frame, memory, left_, bottom_)
+          refiner_(frame, memory.coloring),
+          writer_(frame, memory.coloring, left_, bottom_)
     {
     }
 
@@ -68,8 +68,8 @@ private:
         for (int row = 0; row < CellsAcross; ++row)
             visibility.leaveOut(row, leftOut[row]);
         // What is opaque hides what is transparent, so that comes last.
-        enterAll(visibility, memory_.opaqueShapes);
-        enterAll(visibility, memory_.transparentShapes);
+        enterAll(visibility, memory_.shapes.opaque);
+        enterAll(visibility, memory_.shapes.transparent);
 
         if (frame_.hasPlainFaces && frame_.realLights && frame_.realLights->casters.levelCount > 0)
             TileShadows<Groups>(frame_, samples, place_, memory_).divide(leftOut);
@@ -80,7 +80,7 @@ private:
         if (!frame_.hasPlainFaces)
             visibility.openAll();
         if (!frame_.hasPlainFaces || !colorPlainCells(samples, canPaint, haveOpaque, visibility))
-            TileShader<Groups>(frame_, samples, place_, memory_).shade(leftOut, haveOpaque, wanted);
+            TileShader<Groups>(frame_, samples, place_, memory_.coloring).shade(leftOut, haveOpaque, wanted);
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!((leftOut[row] | arePainted_[row]) >> column & 1))
@@ -91,7 +91,7 @@ private:
     bool colorPlainCells(const SampleGrid& samples, bool canPaint, std::uint8_t (&areDone)[CellsAcross],
                          TileVisibility<Groups>& visibility)
     {
-        PlainCells<Groups> cells(frame_, samples, place_, memory_);
+        PlainCells<Groups> cells(frame_, samples, place_, memory_.coloring);
         bool isAll = true;
         for (int row = 0; row < CellsAcross; ++row) {
             if (areDone[row] == 0xFF)
@@ -104,7 +104,7 @@ private:
                 const unsigned bit = 1u << column;
                 if (areDone[row] & bit)
                     continue;
-                const bool hasLayers = memory_.cells.layer[row][column], isOpen = canPaint && !hasLayers;
+                const bool hasLayers = memory_.seen.cells.layer[row][column], isOpen = canPaint && !hasLayers;
                 const bool isPainted = isOpen && cells.paint(row, column, partOf(row, column, 1));
                 if (!isPainted)
                     visibility.openForColors(row, column);
@@ -159,7 +159,7 @@ private:
         constexpr std::uint32_t ShapesPerLook = 16, ShapesPerTimeLook = 256;
         std::uint32_t entered = 0;
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
-            const StripShape& shape = shapes.items[i];
+            const StripShape& shape = shapes[i];
             if (!touchesTile(shape, left_))
                 continue;
             if (++entered % ShapesPerLook == 0 &&
@@ -188,14 +188,14 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
     if (!frame.hasPlainFaces || !frame.hasPlainTones || !frame.samples.isRegular || frame.filter ||
         frame.eye != Eye::Only)
         return false;
-    for (std::uint32_t i = 0; i < memory.transparentShapes.count; ++i)
-        if (touchesTile(memory.transparentShapes.items[i], left))
+    for (std::uint32_t i = 0; i < memory.shapes.transparent.count; ++i)
+        if (touchesTile(memory.shapes.transparent[i], left))
             return false;
     // In pixels. Large ones mostly meet at sharp edges, and of the smallest ones hardly any has a sample.
     constexpr std::int64_t LargestFace = 1024, FacesInSmallest = 4;
     std::int64_t pixels = 0, faces = 0;
-    for (std::uint32_t i = 0; i < memory.opaqueShapes.count; ++i) {
-        const StripShape& part = memory.opaqueShapes.items[i];
+    for (std::uint32_t i = 0; i < memory.shapes.opaque.count; ++i) {
+        const StripShape& part = memory.shapes.opaque[i];
         if (!touchesTile(part, left))
             continue;
         const PlacedShape& shape = *part.shape;
@@ -210,9 +210,9 @@ bool showsFineMeshes(const FrameData& frame, int left, const TileMemory& memory)
 
 bool isEmpty(const TileMemory& memory, int left)
 {
-    for (const TileArray<StripShape>* const shapes : {&memory.opaqueShapes, &memory.transparentShapes})
+    for (const TileArray<StripShape>* const shapes : {&memory.shapes.opaque, &memory.shapes.transparent})
         for (std::uint32_t i = 0; i < shapes->count; ++i)
-            if (touchesTile(shapes->items[i], left))
+            if (touchesTile((*shapes)[i], left))
                 return false;
     return true;
 }

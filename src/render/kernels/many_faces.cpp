@@ -89,8 +89,8 @@ void ManyFaces::choose(const FaceRun& run)
     shape_ = &shape;
     shapeNumber_ = run.shapeNumber;
     shadows_ = run.shadows;
-    firstRun_ = memory_.firstRuns.items[run.shapeNumber];
-    endRun_ = memory_.firstRuns.items[run.shapeNumber + 1];
+    firstRun_ = memory_.seen.firstRuns[run.shapeNumber];
+    endRun_ = memory_.seen.firstRuns[run.shapeNumber + 1];
     surface_ = PlainSurface(frame_, shape, run.shadows);
     isSmooth_ = isSmooth(frame_, shape);
     hasPicture_ = showsPicture(frame_, shape);
@@ -207,7 +207,7 @@ inline __attribute__((always_inline)) Vector<F8> ManyFaces::findNormals(const La
 template <bool IsSmooth, bool HasPicture, bool HasSuns>
 Vector<F8> ManyFaces::find(I8 numbers, F8 x, F8 y) const
 {
-    Lanes lanes(memory_.runs.items, numbers, x, y, frame_.view, tile_);
+    Lanes lanes(memory_.seen.runs.data(), numbers, x, y, frame_.view, tile_);
     if (IsSmooth || HasPicture)
         lanes.weighCorners(*shape_->mesh, x, y);
     const Vector<F8> normal = IsSmooth ? findNormals(lanes) : lanes.flatNormal;
@@ -289,7 +289,7 @@ void ManyFaces::findSmallColors() const
         for (int lane = 0; lane < 8; ++lane) {
             const std::uint32_t i = first + static_cast<std::uint32_t>(lane);
             numbers[lane] = static_cast<std::int32_t>(i < endRun_ ? i : first);
-            const FaceRun& face = memory_.runs.items[numbers[lane]];
+            const FaceRun& face = memory_.seen.runs[numbers[lane]];
             x[lane] = static_cast<float>(face.middleX);
             y[lane] = static_cast<float>(face.middleY);
         }
@@ -297,10 +297,10 @@ void ManyFaces::findSmallColors() const
         alignas(32) FaceColor colors[8];
         toRecords({light.x, light.y, light.z, (F8)toPixels(frame_, light)}, colors->light, 4);
         for (std::uint32_t i = first; i < first + 8 && i < endRun_; ++i) {
-            const FaceRun& face = memory_.runs.items[i];
+            const FaceRun& face = memory_.seen.runs[i];
             if (!face.isSmall)
                 continue;
-            FaceColor& color = memory_.faceColors.items[i];
+            FaceColor& color = memory_.faceColors[i];
             color = colors[i - first];
             const float key = frame_.view.isParallel ? 1 : face.highestKey;
             if (!arePlain() || face.size * (slope.ofView * key + slope.ofPlace) > unseen * key)
@@ -313,12 +313,12 @@ void ManyFaces::colorRow(int firstGroup, const Columns& samplesX, const Columns&
                          CellPlace place) const
 {
     I8 numbers[4], left[4];
-    toColumns(memory_.faces + 8 * firstGroup, numbers);
+    toColumns(memory_.seen.samples.data() + 8 * firstGroup, numbers);
     for (int i = 0; i < 4; ++i)
         left[i] = findOwn(numbers[i]);
     Columns colors[3];
     for (int i = 0; i < 3; ++i)
-        colors[i] = toColumns(memory_.colors[i].items + 8 * firstGroup);
+        colors[i] = toColumns(memory_.colors[i].data() + 8 * firstGroup);
     const F8 places[4][2]{{samplesX.x, samplesY.x},
                           {samplesX.y, samplesY.y},
                           {samplesX.z, samplesY.z},
@@ -349,7 +349,7 @@ void ManyFaces::colorRow(int firstGroup, const Columns& samplesX, const Columns&
         }
     }
     for (int i = 0; i < 3; ++i)
-        toRecords(colors[i], memory_.colors[i].items + 8 * firstGroup, 4);
+        toRecords(colors[i], memory_.colors[i].data() + 8 * firstGroup, 4);
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -16,7 +16,7 @@ namespace qorin::QORIN_LEVEL {
 
 class ManyFaces {
 public:
-    ManyFaces(const FrameData& frame, const TilePlace& tile, TileMemory& memory)
+    ManyFaces(const FrameData& frame, const TilePlace& tile, ColorMemory& memory)
         : frame_(frame),
           tile_(tile),
           memory_(memory)
@@ -70,7 +70,7 @@ private:
 
     const FrameData& frame_;
     const TilePlace tile_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
 
     const PlacedShape* shape_ = nullptr;
     std::uint32_t shapeNumber_ = 0, firstRun_ = 0, endRun_ = 0;

@@ -47,7 +47,7 @@ public:
     // then.
     void openAtEnd(int row, int column)
     {
-        if (memory_.cells.narrow[row][column])
+        if (memory_.seen.cells.narrow[row][column])
             open<true>(row, column);
         else
             open<false>(row, column);
@@ -56,7 +56,7 @@ public:
     // For who colours samples one by one. The cell stays one that a face covers.
     void tellSamples(int row, int column)
     {
-        const I8 face = allInts(memory_.cells.face[row][column]);
+        const I8 face = allInts(memory_.seen.cells.face[row][column]);
         for (int group = 0; group < Groups; ++group)
             store(facesOf(row, column) + 8 * group, face);
     }
@@ -65,8 +65,9 @@ public:
     // that. So they have colours, too, and whoever smooths the cell gives back what they take.
     void lendSamples(int row, int column)
     {
-        for (std::int32_t i = memory_.cells.narrow[row][column]; i; i = memory_.narrowFaces.items[i].next) {
-            const NarrowFace& narrow = memory_.narrowFaces.items[i];
+        for (std::int32_t i = memory_.seen.cells.narrow[row][column]; i;
+             i = memory_.seen.narrowFaces[i].next) {
+            const NarrowFace& narrow = memory_.seen.narrowFaces[i];
             for (int y = 0; y < CellSize; ++y)
                 for (unsigned pixels = narrow.pixels[y]; pixels; pixels &= pixels - 1)
                     lendSample(row, column, y * CellSize + __builtin_ctz(pixels), narrow.face);
@@ -164,20 +165,20 @@ public:
     // count.
     F8 keysAt(int row, int column, int group) const
     {
-        const std::int32_t face = memory_.cells.face[row][column];
+        const std::int32_t face = memory_.seen.cells.face[row][column];
         if (face == TileCells::Mixed)
             return load(keysOf(row, column) + 8 * group);
         if (face == TileCells::Empty)
             return all(view_.farthestKey);
         const CellPlace place = placeCell(row, column);
-        return keyAt(memory_.runs.items[face], load(samples_.x[group]) + place.x,
+        return keyAt(memory_.seen.runs[face], load(samples_.x[group]) + place.x,
                      load(samples_.y[group]) + place.y);
     }
-    static I8 facesAt(const TileMemory& memory, int row, int column, int group)
+    static I8 facesAt(const SeenTile& seen, int row, int column, int group)
     {
-        const std::int32_t face = memory.cells.face[row][column];
+        const std::int32_t face = seen.cells.face[row][column];
         const int place = ((row * CellsAcross + column) * Groups + group) * 8;
-        return face == TileCells::Mixed ? load(memory.faces + place) : allInts(face);
+        return face == TileCells::Mixed ? load(seen.samples.data() + place) : allInts(face);
     }
 
     // Which of eight samples inside of a face see it before that.
@@ -186,18 +187,18 @@ public:
         const F8 old = keysAt(row, column, group), tolerance = toleranceOf(view_, key);
         I8 isBefore = inside & (key - tolerance > old);
         if (const unsigned equal = bits(inside & ~isBefore & (key + tolerance >= old)))
-            isBefore |= findFirst(number, facesAt(memory_, row, column, group), equal);
+            isBefore |= findFirst(number, facesAt(memory_.seen, row, column, group), equal);
         return isBefore;
     }
 
 private:
     float* keysOf(int row, int column) const
     {
-        return memory_.keys + (row * CellsAcross + column) * Groups * 8;
+        return memory_.visibility.keys.data() + (row * CellsAcross + column) * Groups * 8;
     }
     std::int32_t* facesOf(int row, int column) const
     {
-        return memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        return memory_.seen.samples.data() + (row * CellsAcross + column) * Groups * 8;
     }
 
     bool countEntry(bool isSeen, std::int32_t number, const CellPart& cell)
@@ -208,7 +209,7 @@ private:
     }
     void countEntry(int row, int column, std::int32_t number)
     {
-        TileCells& cells = memory_.cells;
+        TileCells& cells = memory_.seen.cells;
         cells.shareCount[row][column] = TileCells::NoShares;
         std::uint8_t& entries = cells.entries[row][column];
         entries = static_cast<std::uint8_t>(entries + (entries < 255));
@@ -218,7 +219,7 @@ private:
 
     bool hasEntered(int row, int column, std::int32_t number) const
     {
-        const TileCells& cells = memory_.cells;
+        const TileCells& cells = memory_.seen.cells;
         for (int i = 0; i <= cells.entries[row][column] && i < TileCells::MostEntered; ++i)
             if (cells.entered[row][column][i] == number)
                 return true;
@@ -228,19 +229,19 @@ private:
     // What the cell says of its shares is still true without these shadows.
     void countShaded(int row, int column, std::int32_t number)
     {
-        std::uint8_t& count = memory_.cells.shareCount[row][column];
+        std::uint8_t& count = memory_.seen.cells.shareCount[row][column];
         const std::uint8_t shares = count;
         if (!hasEntered(row, column, number))
             countEntry(row, column, number);
         count = shares;
-        memory_.cells.hasShadedSamples[row] =
-            static_cast<std::uint8_t>(memory_.cells.hasShadedSamples[row] | 1u << column);
+        memory_.seen.shadows.hasShadedSamples[row] =
+            static_cast<std::uint8_t>(memory_.seen.shadows.hasShadedSamples[row] | 1u << column);
     }
 
     template <bool HasKeys>
     void open(int row, int column)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
+        const std::int32_t face = memory_.seen.cells.face[row][column];
         if (face == TileCells::Shared)
             spread<HasKeys>(row, column);
         else if (face != TileCells::Mixed)
@@ -250,8 +251,8 @@ private:
     template <bool HasKeys>
     void fill(int row, int column)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
-        const FaceRun& run = memory_.runs.items[face];
+        const std::int32_t face = memory_.seen.cells.face[row][column];
+        const FaceRun& run = memory_.seen.runs[face];
         const CellPlace place = placeCell(row, column);
         float* const keys = keysOf(row, column);
         std::int32_t* const faces = facesOf(row, column);
@@ -261,10 +262,10 @@ private:
                 store(keys + 8 * group, face == TileCells::Empty ? all(view_.farthestKey) : keyAt(run, x, y));
             store(faces + 8 * group, allInts(face));
         }
-        memory_.cells.face[row][column] = TileCells::Mixed;
-        memory_.cells.shareCount[row][column] = TileCells::NoShares;
-        memory_.cells.entries[row][column] = 0;
-        memory_.cells.entered[row][column][0] = face;
+        memory_.seen.cells.face[row][column] = TileCells::Mixed;
+        memory_.seen.cells.shareCount[row][column] = TileCells::NoShares;
+        memory_.seen.cells.entries[row][column] = 0;
+        memory_.seen.cells.entered[row][column][0] = face;
     }
 
     // Tells which of eight samples each of the faces has that share a cell.
@@ -274,9 +275,9 @@ private:
         constexpr int GroupsAcross = Groups / CellSize;
         // Of the two pixels in the first group of a row.
         constexpr I8 Bits{1, 1 << 8, 1 << 16, 1 << 24, 2, 2 << 8, 2 << 16, 2 << 24};
-        const int count = memory_.cells.shareCount[row][column];
+        const int count = memory_.seen.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
-            const FaceShare& share = memory_.shares[row][column][i];
+            const FaceShare& share = memory_.seen.shares[row][column][i];
             visit(share.face,
                   (allInts(share.samples[group / GroupsAcross]) & (Bits << group % GroupsAcross * 2)) != 0);
         }
@@ -288,7 +289,7 @@ private:
         const CellPlace place = placeCell(row, column);
         float* const keys = keysOf(row, column);
         std::int32_t* const faces = facesOf(row, column);
-        TileCells& cells = memory_.cells;
+        TileCells& cells = memory_.seen.cells;
         const int count = cells.shareCount[row][column];
         for (int group = 0; group < Groups; ++group) {
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
@@ -296,7 +297,7 @@ private:
             I8 seen = allInts(TileCells::Empty);
             visitShares(row, column, group, [&](std::int32_t face, I8 isOwn) {
                 if constexpr (HasKeys)
-                    key = isOwn ? keyAt(memory_.runs.items[face], x, y) : key;
+                    key = isOwn ? keyAt(memory_.seen.runs[face], x, y) : key;
                 seen = isOwn ? allInts(face) : seen;
             });
             if constexpr (HasKeys)
@@ -307,13 +308,13 @@ private:
         cells.entries[row][column] = static_cast<std::uint8_t>(count);
         cells.entered[row][column][0] = TileCells::Empty;
         for (int i = 0; i < count; ++i)
-            cells.entered[row][column][i + 1] = memory_.shares[row][column][i].face;
+            cells.entered[row][column][i + 1] = memory_.seen.shares[row][column][i].face;
     }
 
     void lendSample(int row, int column, int pixel, std::int32_t face)
     {
         constexpr int Samples = Groups / CellSize;
-        const float nearestKey = memory_.runs.items[face].highestKey;
+        const float nearestKey = memory_.seen.runs[face].highestKey;
         const float* const keys = keysOf(row, column) + Samples * pixel;
         std::int32_t* const faces = facesOf(row, column) + Samples * pixel;
         for (int i = 1; i < Samples; ++i) {
@@ -400,7 +401,7 @@ private:
         I8 first{};
         for (; lanes; lanes &= lanes - 1) {
             const int lane = __builtin_ctz(lanes);
-            if (faces[lane] != TileCells::Empty && comesFirst(memory_, number, faces[lane]))
+            if (faces[lane] != TileCells::Empty && comesFirst(memory_.seen, number, faces[lane]))
                 first[lane] = -1;
         }
         return first;

@@ -48,8 +48,8 @@ public:
         anywhere.lowest = 0;
         anywhere.highest = 1;
         TileFaces faces(frame_.view, anywhere, false, memory_, placeTile(frame_.view, left, bottom));
-        for (std::uint32_t i = 0; i < memory_.opaqueShapes.count; ++i) {
-            const StripShape& shape = memory_.opaqueShapes.items[i];
+        for (std::uint32_t i = 0; i < memory_.shapes.opaque.count; ++i) {
+            const StripShape& shape = memory_.shapes.opaque[i];
             if (!touchesTile(shape, left) || !isWanted(rectInTile(shape, left, bottom)))
                 continue;
             faces.place(*shape.shape);

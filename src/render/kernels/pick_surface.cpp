@@ -15,21 +15,21 @@ bool pickSurface(const FrameData& frame, int x, int y, TileMemory& memory, Picke
         visibility.enterShape(shapes.shapes[i], shapes.rectangles[i].nearest, {column, row, column, row});
 
     const int group = row % CellSize, lane = column % CellSize;
-    const std::int32_t face =
-        MixedCells<SampleGrid::PlainGroups>::facesAt(memory, row / CellSize, column / CellSize, group)[lane];
+    const std::int32_t face = MixedCells<SampleGrid::PlainGroups>::facesAt(memory.seen, row / CellSize,
+                                                                           column / CellSize, group)[lane];
     if (face == TileCells::Empty)
         return false;
     SampleBlock& block = memory.block;
     block.count = 1;
     block.laneCount = 8;
-    block.shape = surface.shape = memory.runs.items[face].shape;
+    block.shape = surface.shape = memory.seen.runs[face].shape;
     const auto cell = placeCell(row / CellSize, column / CellSize);
     for (int i = 0; i < block.laneCount; ++i) {
         block.faces[i] = face;
         block.tileX[i] = cell.x + frame.samples.x[group][lane];
         block.tileY[i] = cell.y + frame.samples.y[group][lane];
     }
-    placeBlock(frame, place, memory.runs.items, block);
+    placeBlock(frame, place, memory.seen.runs.data(), block);
     surface.point[0] = block.x[0];
     surface.point[1] = block.y[0];
     surface.point[2] = block.z[0];

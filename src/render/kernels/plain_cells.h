@@ -41,16 +41,16 @@ private:
 template <int Groups>
 class PlainCells {
 public:
-    PlainCells(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
+    PlainCells(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, ColorMemory& memory)
         : frame_(frame),
           samples_(samples),
           memory_(memory),
           colors_(frame, place, memory),
-          cellFaces_(frame, memory)
+          cellFaces_(frame, memory.seen)
     {
         for (TileArray<float>& colors : memory.colors) {
             colors.count = 0;
-            makeRoom(colors, CellsAcross * CellsAcross * Groups * 8);
+            colors.makeRoom(CellsAcross * CellsAcross * Groups * 8);
         }
     }
 
@@ -59,7 +59,7 @@ public:
     {
         if (part.width == 0 || part.height == 0)
             return true;
-        const std::int32_t number = memory_.cells.face[row][column];
+        const std::int32_t number = memory_.seen.cells.face[row][column];
         if constexpr (GroupsAcross > 1)
             if (number == TileCells::Shared)
                 return paintShared(row, column, part);
@@ -70,9 +70,9 @@ public:
     // Colours a whole row of cells, in which only one colour is seen.
     bool paintRow(int row, const PicturePart& part)
     {
-        const std::int32_t number = memory_.cells.face[row][0];
-        if (number < 0 || bits(load(memory_.cells.face[row]) != number) ||
-            bits(load(memory_.cells.layer[row]) != 0))
+        const std::int32_t number = memory_.seen.cells.face[row][0];
+        if (number < 0 || bits(load(memory_.seen.cells.face[row]) != number) ||
+            bits(load(memory_.seen.cells.layer[row]) != 0))
             return false;
         const std::uint32_t pixel = colors_.colorOf(number).pixel;
         if (pixel == FaceColor::Varies)
@@ -88,9 +88,9 @@ public:
     // Colours the samples of a cell, among those of the tile.
     bool color(int row, int column)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
+        const std::int32_t face = memory_.seen.cells.face[row][column];
         const int firstGroup = (row * CellsAcross + column) * Groups;
-        const std::int32_t* const faces = memory_.faces + 8 * firstGroup;
+        const std::int32_t* const faces = memory_.seen.samples.data() + 8 * firstGroup;
         unsigned left[Groups]; // samples that have no colour yet, a bit for each
         const bool looksUp = face == TileCells::Mixed && showsMany(row, column);
         for (int group = 0; group < Groups; ++group) {
@@ -102,7 +102,7 @@ public:
             put(firstGroup + group, allInts(-1), {colors.x, colors.y, colors.z});
         }
         // Through dark glass one sees how far beyond white it is, and both eyes get a mean of the channels.
-        const bool needsAllLight = memory_.cells.layer[row][column] || frame_.eye != Eye::Only;
+        const bool needsAllLight = memory_.seen.cells.layer[row][column] || frame_.eye != Eye::Only;
         return visitFaces(faces, left, row, column, [&](const SeenFace& seen, const SeenRows& rows) {
             const bool isOneOfMany = seen.face.isOneOfMany || (seen.face.isCutOff && needsAllLight);
             SampleQuads colors[CellSize];
@@ -131,7 +131,7 @@ private:
     bool paintFace(std::int32_t number, int row, int column, const PicturePart& part)
     {
         const PlainFace& face = colors_.faceOf(number);
-        const FaceRun& run = memory_.runs.items[number];
+        const FaceRun& run = memory_.seen.runs[number];
         // What is round changes within a pixel, and needs the colours of all samples.
         if (!colors_.isPlain(face, run) ||
             (GroupsAcross > 1 && face.isOneOfMany && isSmooth(frame_, *run.shape)))
@@ -151,11 +151,12 @@ private:
 
     bool paintFaces(int row, int column, const PicturePart& part)
     {
-        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        const std::int32_t* const faces =
+            memory_.seen.samples.data() + (row * CellsAcross + column) * Groups * 8;
         if constexpr (GroupsAcross == 1)
             return paintSamples(faces, row, column, part);
         else
-            return !memory_.cells.narrow[row][column] && showsMany(row, column) &&
+            return !memory_.seen.cells.narrow[row][column] && showsMany(row, column) &&
                    paintMeans(faces, row, column, part);
     }
 
@@ -178,7 +179,7 @@ private:
         for (int i = 0; i < cellFaces_.count(); ++i) {
             const std::int32_t number = cellFaces_.number(i);
             const PlainFace& face = colors_.faceOf(number);
-            const FaceRun& run = memory_.runs.items[number];
+            const FaceRun& run = memory_.seen.runs[number];
             if (!colors_.isPlain(face, run) || (face.isOneOfMany && isSmooth(frame_, *run.shape)))
                 return false;
         }
@@ -263,7 +264,7 @@ private:
 
     void describeSharing(std::int32_t number, int row, int column, SharingFace& sharing)
     {
-        const FaceRun& run = memory_.runs.items[number];
+        const FaceRun& run = memory_.seen.runs[number];
         const PlainFace& face = colors_.faceOf(number);
         const FaceColor& color = colors_.colorOf(number);
         sharing.run = &run;
@@ -332,7 +333,7 @@ private:
     {
         if (!areAlike(faces, row, column))
             return false;
-        const FaceColor* const colors = memory_.faceColors.items;
+        const FaceColor* const colors = memory_.faceColors.data();
         // No sample counts as more than white.
         const auto lightOf = [&](std::int32_t face) {
             return _mm_min_ps(_mm_load_ps(colors[face].light), _mm_set1_ps(1));
@@ -353,10 +354,10 @@ private:
     // Whether all faces of a mixed cell have one colour each, and those hardly differ.
     bool areAlike(const std::int32_t* faces, int row, int column)
     {
-        const int entries = memory_.cells.entries[row][column];
+        const int entries = memory_.seen.cells.entries[row][column];
         if (entries >= TileCells::MostEntered)
             return false;
-        const std::int32_t* const entered = memory_.cells.entered[row][column];
+        const std::int32_t* const entered = memory_.seen.cells.entered[row][column];
         // What was there first is often hidden by the others.
         I8 showsFirst{};
         for (int group = 0; group < Groups; ++group)
@@ -375,8 +376,9 @@ private:
     bool showsMany(int row, int column)
     {
         constexpr int Few = 4;
-        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
-        return memory_.cells.entries[row][column] > Few &&
+        const std::int32_t* const faces =
+            memory_.seen.samples.data() + (row * CellsAcross + column) * Groups * 8;
+        return memory_.seen.cells.entries[row][column] > Few &&
                colors_.colorOf(faces[Groups * 4 + 4]).pixel != FaceColor::Varies;
     }
 
@@ -395,7 +397,7 @@ private:
         for (int first = 0; first < Groups; ++first) {
             while (left[first]) {
                 const std::int32_t number = faces[8 * first + __builtin_ctz(left[first])];
-                const FaceRun& run = memory_.runs.items[number];
+                const FaceRun& run = memory_.seen.runs[number];
                 const PlainFace& face = colors_.faceOf(number);
                 if (!colors_.isPlain(face, run))
                     return false;
@@ -431,7 +433,8 @@ private:
         for (int i = 0; i < GroupsAcross; ++i)
             if (bits(lanes[i]))
                 put(firstGroup + i, lanes[i],
-                    colors_.manyFaces().colorAt(load(memory_.faces + 8 * (firstGroup + i)), lanes[i],
+                    colors_.manyFaces().colorAt(load(memory_.seen.samples.data() + 8 * (firstGroup + i)),
+                                                lanes[i],
                                                 load(samples_.x[row * GroupsAcross + i]) + seen.left,
                                                 load(samples_.y[row * GroupsAcross + i]) + seen.bottom));
     }
@@ -465,7 +468,7 @@ private:
     }
     void putChannel(int channel, int group, I8 lanes, F8 light) const
     {
-        float* const to = memory_.colors[channel].items + 8 * group;
+        float* const to = memory_.colors[channel].data() + 8 * group;
         store(to, lanes ? light : load(to));
     }
 
@@ -491,7 +494,7 @@ private:
 
     const FrameData& frame_;
     const SampleGrid& samples_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
     TileColors colors_;
     CellFaces cellFaces_;
     SharingFace sharing_[CellFaces::Most];

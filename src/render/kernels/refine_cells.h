@@ -18,7 +18,7 @@ namespace qorin::QORIN_LEVEL {
 
 class CellRefiner {
 public:
-    CellRefiner(const FrameData& frame, TileMemory& memory)
+    CellRefiner(const FrameData& frame, ColorMemory& memory)
         : refinement_(frame.refinement),
           memory_(memory),
           smoother_(frame, memory)
@@ -30,15 +30,15 @@ public:
     // it is to be drawn again.
     void smooth(int row, int column)
     {
-        const bool isMixed = memory_.cells.face[row][column] == TileCells::Mixed,
-                   hasLayers = memory_.cells.layer[row][column];
+        const bool isMixed = memory_.seen.cells.face[row][column] == TileCells::Mixed,
+                   hasLayers = memory_.seen.cells.layer[row][column];
         std::uint8_t(&pixels)[CellSize] = pixels_.rows[row][column];
         // What a single surface shows is smooth enough by itself.
         bool isSharp = (isMixed || hasLayers) && findSharpPixels(row, column, pixels);
         if (!hasLayers && isSharp && showsFineMesh(row, column))
             isSharp = findOutlines(row, column, pixels);
         // EdgeSmoother knows where those lie that have none of the samples.
-        const bool hasNarrow = isMixed && memory_.cells.narrow[row][column];
+        const bool hasNarrow = isMixed && memory_.seen.cells.narrow[row][column];
         if ((hasNarrow && hasLayers) || (isMixed && sharesNarrow(row, column))) {
             std::memset(pixels, 0xFF, sizeof pixels);
             isSharp = true;
@@ -82,7 +82,7 @@ private:
     {
         unsigned found[CellSize] = {};
         for (int channel = 0; channel < 3; ++channel) {
-            const float* colors = memory_.colors[channel].items + firstGroupOf(row, column) * 8;
+            const float* colors = memory_.colors[channel].data() + firstGroupOf(row, column) * 8;
             const float threshold = refinement_.thresholds[channel];
             Range8 below{};
             for (int y = 0; y < CellSize; ++y, colors += 4 * CellSize) {
@@ -105,11 +105,11 @@ private:
     // Whether a narrow face has some of the samples. It may lie between those of other pixels.
     bool sharesNarrow(int row, int column) const
     {
-        const int count = memory_.cells.shareCount[row][column];
+        const int count = memory_.seen.cells.shareCount[row][column];
         if (count == TileCells::NoShares)
             return false;
         for (int i = 0; i < count; ++i)
-            if (memory_.runs.items[memory_.shares[row][column][i].face].isNarrow)
+            if (memory_.seen.runs[memory_.seen.shares[row][column][i].face].isNarrow)
                 return true;
         return false;
     }
@@ -117,13 +117,13 @@ private:
     // Whether most faces of the cell are those of fine meshes, and there are many.
     bool showsFineMesh(int row, int column) const
     {
-        const int entries = memory_.cells.entries[row][column];
+        const int entries = memory_.seen.cells.entries[row][column];
         if (entries <= EdgeSmoother::ManyFaces)
             return false;
         const int known = entries < TileCells::MostEntered ? entries : TileCells::MostEntered - 1;
         int shortCount = 0;
         for (int i = 1; i <= known; ++i)
-            shortCount += !memory_.runs.items[memory_.cells.entered[row][column][i]].isLong;
+            shortCount += !memory_.seen.runs[memory_.seen.cells.entered[row][column][i]].isLong;
         return 2 * shortCount > known;
     }
 
@@ -133,12 +133,12 @@ private:
     {
         constexpr int Several = -1, Samples = Groups / CellSize;
         int shapes[CellSize][CellSize];
-        const std::int32_t* faces = memory_.faces + firstGroupOf(row, column) * 8;
+        const std::int32_t* faces = memory_.seen.samples.data() + firstGroupOf(row, column) * 8;
         for (int y = 0; y < CellSize; ++y) {
             for (int x = 0; x < CellSize; ++x, faces += Samples) {
-                shapes[y][x] = shapeOf(memory_, faces[0]);
+                shapes[y][x] = shapeOf(memory_.seen, faces[0]);
                 for (int i = 1; i < Samples; ++i)
-                    if (shapeOf(memory_, faces[i]) != shapes[y][x])
+                    if (shapeOf(memory_.seen, faces[i]) != shapes[y][x])
                         shapes[y][x] = Several;
             }
         }
@@ -182,8 +182,8 @@ private:
         for (int channel = 0; channel < 3; ++channel) {
             for (int group = 0; group < Groups; ++group) {
                 const int place = (firstGroupOf(row, column) + group) * 8;
-                float* const colors = memory_.colors[channel].items + place;
-                float* const sums = memory_.sums[channel] + place;
+                float* const colors = memory_.colors[channel].data() + place;
+                float* const sums = memory_.sums[channel].data() + place;
                 const bool isWanted = pixels_.rows[row][column][group / 4] >> group % 4 * 2 & 3;
                 if (isWanted || passes_ == 0)
                     store(sums, sum(load(colors), load(sums)) * share);
@@ -193,7 +193,7 @@ private:
     }
 
     const Refinement& refinement_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
     TilePixels pixels_;
     std::uint8_t leftOut_[CellsAcross];
     EdgeSmoother smoother_;

@@ -10,13 +10,14 @@ namespace qorin::QORIN_LEVEL {
 void SampleShadows::begin()
 {
     largeMeshCount_ = 0;
-    makeRoom(memory_.rayPlaces, 1);
-    memory_.rayPlaces.count = 1;
-    memory_.firstRayPlaces.count = 0;
-    makeRoom(memory_.firstRayPlaces, memory_.shapeCount);
-    memory_.firstRayPlaces.count = memory_.shapeCount;
-    if (memory_.shapeCount > 0)
-        std::memset(memory_.firstRayPlaces.items, 0, memory_.shapeCount * sizeof(std::uint32_t));
+    memory_.sunSearch.rayPlaces.makeRoom(1);
+    memory_.sunSearch.rayPlaces.count = 1;
+    memory_.sunSearch.firstRayPlaces.count = 0;
+    memory_.sunSearch.firstRayPlaces.makeRoom(memory_.seen.shapeCount);
+    memory_.sunSearch.firstRayPlaces.count = memory_.seen.shapeCount;
+    if (memory_.seen.shapeCount > 0)
+        std::memset(memory_.sunSearch.firstRayPlaces.data(), 0,
+                    memory_.seen.shapeCount * sizeof(std::uint32_t));
 }
 
 std::uint32_t SampleShadows::findWhole(std::uint32_t number)
@@ -39,9 +40,9 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
 {
     // Only parts of a large mesh may have come here before.
     const bool mayMeet = shapeOf(shape).clusterCount != shapeOf(shape).mesh->clusterCount;
-    for (std::uint32_t i = mayMeet ? memory_.firstRayPlaces.items[shape] : 0; i;
-         i = memory_.rayPlaces.items[i].next) {
-        RayPlaces& other = memory_.rayPlaces.items[i];
+    for (std::uint32_t i = mayMeet ? memory_.sunSearch.firstRayPlaces[shape] : 0; i;
+         i = memory_.sunSearch.rayPlaces[i].next) {
+        RayPlaces& other = memory_.sunSearch.rayPlaces[i];
         if (other.cell != cell)
             break;
         if (other.group == group && !other.narrow) {
@@ -49,37 +50,38 @@ void SampleShadows::add(std::uint32_t shape, int cell, int group, unsigned lanes
             return;
         }
     }
-    makeRoom(memory_.rayPlaces, 1);
-    std::uint32_t& first = memory_.firstRayPlaces.items[shape];
-    memory_.rayPlaces.items[memory_.rayPlaces.count] = {first, static_cast<std::int16_t>(cell),
-                                                        static_cast<std::int16_t>(group),
-                                                        static_cast<std::uint8_t>(lanes), 0};
-    first = memory_.rayPlaces.count++;
+    memory_.sunSearch.rayPlaces.makeRoom(1);
+    std::uint32_t& first = memory_.sunSearch.firstRayPlaces[shape];
+    memory_.sunSearch.rayPlaces[memory_.sunSearch.rayPlaces.count] = {first, static_cast<std::int16_t>(cell),
+                                                                      static_cast<std::int16_t>(group),
+                                                                      static_cast<std::uint8_t>(lanes), 0};
+    first = memory_.sunSearch.rayPlaces.count++;
 }
 
 void SampleShadows::addNarrow(std::uint32_t shape, int cell, std::int32_t narrow, unsigned places)
 {
-    makeRoom(memory_.rayPlaces, 1);
-    std::uint32_t& first = memory_.firstRayPlaces.items[shape];
-    memory_.rayPlaces.items[memory_.rayPlaces.count] = {
+    memory_.sunSearch.rayPlaces.makeRoom(1);
+    std::uint32_t& first = memory_.sunSearch.firstRayPlaces[shape];
+    memory_.sunSearch.rayPlaces[memory_.sunSearch.rayPlaces.count] = {
         first, static_cast<std::int16_t>(cell), 0, static_cast<std::uint8_t>(places), 0, narrow};
-    first = memory_.rayPlaces.count++;
+    first = memory_.sunSearch.rayPlaces.count++;
 }
 
 void SampleShadows::find(const RealLight& sun)
 {
-    for (std::uint32_t shape = 0; shape < memory_.firstRayPlaces.count; ++shape) {
-        if (!memory_.firstRayPlaces.items[shape] || findOnShape(sun, shape))
+    for (std::uint32_t shape = 0; shape < memory_.sunSearch.firstRayPlaces.count; ++shape) {
+        if (!memory_.sunSearch.firstRayPlaces[shape] || findOnShape(sun, shape))
             continue;
-        for (std::uint32_t i = memory_.firstRayPlaces.items[shape]; i; i = memory_.rayPlaces.items[i].next)
-            memory_.rayPlaces.items[i].dark = memory_.rayPlaces.items[i].lanes;
-        memory_.firstRayPlaces.items[shape] = Unclear;
+        for (std::uint32_t i = memory_.sunSearch.firstRayPlaces[shape]; i;
+             i = memory_.sunSearch.rayPlaces[i].next)
+            memory_.sunSearch.rayPlaces[i].dark = memory_.sunSearch.rayPlaces[i].lanes;
+        memory_.sunSearch.firstRayPlaces[shape] = Unclear;
     }
 }
 
 bool SampleShadows::findOnShape(const RealLight& sun, std::uint32_t shape)
 {
-    for (std::uint32_t next = memory_.firstRayPlaces.items[shape]; next;)
+    for (std::uint32_t next = memory_.sunSearch.firstRayPlaces[shape]; next;)
         if (!findSome(sun, shape, next))
             return false;
     return true;
@@ -90,7 +92,7 @@ bool SampleShadows::findSome(const RealLight& sun, std::uint32_t shape, std::uin
 {
     constexpr int MostBlocks = TileSize * TileSize * 4 / SampleBlock::Most;
     lookAtTime(frame_);
-    ShadowFinder finder(frame_, sun, shapeOf(shape), memory_.rays.data());
+    ShadowFinder finder(frame_, sun, shapeOf(shape), memory_.sunSearch.rays.data());
     SampleBlock& block = memory_.block;
     block.shape = &shapeOf(shape);
     const std::uint32_t start = next;
@@ -98,28 +100,28 @@ bool SampleShadows::findSome(const RealLight& sun, std::uint32_t shape, std::uin
         SampleSet wanted;
         const std::uint32_t first = next;
         block.laneCount = 0;
-        for (; next && block.laneCount < SampleBlock::Most; next = memory_.rayPlaces.items[next].next) {
-            place(memory_.rayPlaces.items[next], block.laneCount);
+        for (; next && block.laneCount < SampleBlock::Most; next = memory_.sunSearch.rayPlaces[next].next) {
+            place(memory_.sunSearch.rayPlaces[next], block.laneCount);
             block.laneCount += 8;
         }
         block.count = block.laneCount;
-        placeFineBlock(frame_, place_, memory_.runs.items, block);
-        findRoundness(frame_, memory_.runs.items, block);
+        placeFineBlock(frame_, place_, memory_.seen.runs.data(), block);
+        findRoundness(frame_, memory_.seen.runs.data(), block);
         std::uint32_t own = first;
-        for (int i = 0; i < block.laneCount; i += 8, own = memory_.rayPlaces.items[own].next)
+        for (int i = 0; i < block.laneCount; i += 8, own = memory_.sunSearch.rayPlaces[own].next)
             wanted[i / 8] =
-                static_cast<std::uint8_t>(memory_.rayPlaces.items[own].lanes & findReached(sun, i));
+                static_cast<std::uint8_t>(memory_.sunSearch.rayPlaces[own].lanes & findReached(sun, i));
         finder.add(block, wanted);
         // Until one knows better, what looks to the sun is dark.
         own = first;
-        for (int i = 0; i < block.laneCount; i += 8, own = memory_.rayPlaces.items[own].next)
-            memory_.rayPlaces.items[own].dark = wanted[i / 8];
+        for (int i = 0; i < block.laneCount; i += 8, own = memory_.sunSearch.rayPlaces[own].next)
+            memory_.sunSearch.rayPlaces[own].dark = wanted[i / 8];
     }
     if (!finder.search())
         return false;
     int group = 0;
-    for (std::uint32_t i = start; i != next; i = memory_.rayPlaces.items[i].next) {
-        RayPlaces& places = memory_.rayPlaces.items[i];
+    for (std::uint32_t i = start; i != next; i = memory_.sunSearch.rayPlaces[i].next) {
+        RayPlaces& places = memory_.sunSearch.rayPlaces[i];
         places.dark = static_cast<std::uint8_t>(places.dark & ~finder.lit(group++));
     }
     return true;
@@ -130,16 +132,17 @@ void SampleShadows::place(const RayPlaces& places, int first) const
     SampleBlock& block = memory_.block;
     const CellPlace cell = placeCell(places.cell / CellsAcross, places.cell % CellsAcross);
     if (places.narrow) {
-        const NarrowFace& narrow = memory_.narrowFaces.items[places.narrow];
-        const NarrowPlaces onFace(memory_.runs.items[narrow.face], narrow, cell);
+        const NarrowFace& narrow = memory_.seen.narrowFaces[places.narrow];
+        const NarrowPlaces onFace(memory_.seen.runs[narrow.face], narrow, cell);
         store(block.faces + first, allInts(narrow.face));
         store(block.tileX + first, onFace.x);
         store(block.tileY + first, onFace.y);
         return;
     }
-    const std::int32_t face = (&memory_.cells.face[0][0])[places.cell];
+    const std::int32_t face = (&memory_.seen.cells.face[0][0])[places.cell];
     const I8 faces =
-        face < 0 ? load(memory_.faces + (places.cell * samples_.groups + places.group) * 8) : allInts(face);
+        face < 0 ? load(memory_.seen.samples.data() + (places.cell * samples_.groups + places.group) * 8)
+                 : allInts(face);
     // The others may show what is of no concern here.
     store(block.faces + first, lanesOf(places.lanes) ? faces : allInts(faces[__builtin_ctz(places.lanes)]));
     store(block.tileX + first, load(samples_.x[places.group]) + cell.x);

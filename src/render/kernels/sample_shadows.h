@@ -4,7 +4,7 @@
 //     SampleShadows rays(frame, samples, place, memory);
 //     rays.begin();
 //     rays.add(rays.findWhole(shape), cell, group, lanes);
-//     rays.find(sun);                            // tells memory.rayPlaces which of them are dark
+//     rays.find(sun);                            // tells memory.sunSearch.rayPlaces which of them are dark
 #pragma once
 
 #include "render/frame_data.h"
@@ -39,14 +39,14 @@ public:
 
     // Whether glass stands before a shape. Then all of its samples are told to be dark, and get rays again
     // with their colours.
-    bool isUnclear(std::uint32_t shape) const { return memory_.firstRayPlaces.items[shape] == Unclear; }
+    bool isUnclear(std::uint32_t shape) const { return memory_.sunSearch.firstRayPlaces[shape] == Unclear; }
 
 private:
     static constexpr std::uint32_t Unclear = ~0u;
 
     const PlacedShape& shapeOf(std::uint32_t number) const
     {
-        return *memory_.runs.items[memory_.firstRuns.items[number]].shape;
+        return *memory_.seen.runs[memory_.seen.firstRuns[number]].shape;
     }
     bool findOnShape(const RealLight& sun, std::uint32_t shape);
     bool findSome(const RealLight& sun, std::uint32_t shape, std::uint32_t& next);

@@ -39,20 +39,23 @@ public:
 
     // The same face in the shadow of the sun, or where rays are to go to its samples when they get their
     // colours.
-    std::int32_t findDarkCopy(std::int32_t face) { return findCopy(face, memory_.firstDark, sun()); }
+    std::int32_t findDarkCopy(std::int32_t face)
+    {
+        return findCopy(face, memory_.sunSearch.firstDark, sun());
+    }
     std::int32_t findUnclearCopy(std::int32_t face)
     {
-        return findCopy(face, memory_.firstUnclear, FaceRun::IsUnclear);
+        return findCopy(face, memory_.sunSearch.firstUnclear, FaceRun::IsUnclear);
     }
 
     // The sun's shadows on a face; 0 where there are no more.
     std::int32_t firstOutline(std::int32_t face) const
     {
-        return ofSun(memory_.faceShadows.items[withoutShadows(memory_, face)].outlines);
+        return ofSun(memory_.seen.shadows.faces[withoutShadows(memory_.seen, face)].outlines);
     }
     std::int32_t nextOutline(std::int32_t outline) const
     {
-        return ofSun(memory_.shadowOutlines.items[outline].next);
+        return ofSun(memory_.seen.shadows.outlines[outline].next);
     }
 
 private:
@@ -63,11 +66,10 @@ private:
     // Those of the present sun come first.
     std::int32_t ofSun(std::int32_t outline) const
     {
-        return memory_.shadowOutlines.items[outline].sun == sun() ? outline : 0;
+        return memory_.seen.shadows.outlines[outline].sun == sun() ? outline : 0;
     }
 
-    std::int32_t findCopy(std::int32_t face, const TileArray<std::uint32_t>& firstCopies,
-                          std::uint8_t shadows);
+    std::int32_t findCopy(std::int32_t face, TileArray<std::uint32_t>& firstCopies, std::uint8_t shadows);
     std::uint32_t copyShape(std::uint32_t shape, std::uint8_t shadows);
 
     const FrameData& frame_;

@@ -18,8 +18,8 @@ public:
           casters_(frame.realLights->casters),
           light_(frame.realLights->lights[sun]),
           sun_(static_cast<std::uint8_t>(1u << sun)),
-          run_(memory.runs.items[number]),
-          shadows_(memory.faceShadows.items[number]),
+          run_(memory.seen.runs[number]),
+          shadows_(memory.seen.shadows.faces[number]),
           memory_(memory),
           own_(frame.view, casters_, *run_.shape)
     {
@@ -76,11 +76,11 @@ public:
         if (isDark())
             return;
         shade_ = FaceShade::Divided;
-        makeRoom(memory_.shadowOutlines, 1);
+        memory_.seen.shadows.outlines.makeRoom(1);
         outline.next = shadows_.outlines;
         outline.sun = sun_;
-        shadows_.outlines = static_cast<std::int32_t>(memory_.shadowOutlines.count);
-        memory_.shadowOutlines.items[memory_.shadowOutlines.count++] = outline;
+        shadows_.outlines = static_cast<std::int32_t>(memory_.seen.shadows.outlines.count);
+        memory_.seen.shadows.outlines[memory_.seen.shadows.outlines.count++] = outline;
     }
 
 private:

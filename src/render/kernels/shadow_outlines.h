@@ -41,15 +41,15 @@ QORIN_INLINE I8 areWithin(const ShadowOutline& outline, unsigned edges, F8 x, F8
 // Which samples of a cell lie in the shadows on a face, as it came into the tile, that a sun leaves there.
 // False where nobody knows their outlines.
 template <int Count>
-bool findDarkSamples(const TileMemory& memory, std::int32_t face, std::uint8_t sun,
-                     const SampleSets<Count>& sets, CellPlace cell, I8 (&dark)[Count])
+bool findDarkSamples(const SeenTile& seen, std::int32_t face, std::uint8_t sun, const SampleSets<Count>& sets,
+                     CellPlace cell, I8 (&dark)[Count])
 {
     for (I8& set : dark)
         set = I8{};
     bool areKnown = false;
-    std::int32_t next = memory.faceShadows.items[face].outlines;
+    std::int32_t next = seen.shadows.faces[face].outlines;
     while (next) {
-        const ShadowOutline& outline = memory.shadowOutlines.items[next];
+        const ShadowOutline& outline = seen.shadows.outlines[next];
         next = outline.next;
         if (outline.sun != sun)
             continue;

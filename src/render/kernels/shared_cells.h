@@ -32,14 +32,14 @@ public:
     // Whether the cell is, or may become, a shared one.
     bool accept(int row, int column) const
     {
-        return isRegular_ && memory_.cells.face[row][column] != TileCells::Mixed;
+        return isRegular_ && memory_.seen.cells.face[row][column] != TileCells::Mixed;
     }
 
     // Whether it has no room for the face. Then its samples are looked at one by one.
     bool isFull(const FaceRun& run, int row, int column) const
     {
-        return memory_.cells.face[row][column] == TileCells::Shared &&
-               memory_.cells.shareCount[row][column] >=
+        return memory_.seen.cells.face[row][column] == TileCells::Shared &&
+               memory_.seen.cells.shareCount[row][column] >=
                    (run.isLong ? TileCells::MostShares : TileCells::MostWithShort);
     }
 
@@ -49,7 +49,7 @@ public:
     // A face that covers these samples. Answers whether it is seen at any of them.
     bool enter(const FaceRun& run, std::int32_t number, int row, int column, I8 samples)
     {
-        FaceShare* const shares = memory_.shares[row][column];
+        FaceShare* const shares = memory_.seen.shares[row][column];
         const int count = findShares(row, column);
         int kept = 0;
         for (int i = 0; i < count; ++i) {
@@ -88,9 +88,9 @@ public:
     // Gives some samples of one of the faces to another one in its place.
     void divide(int row, int column, int share, I8 samples, std::int32_t number)
     {
-        FaceShare* const shares = memory_.shares[row][column];
+        FaceShare* const shares = memory_.seen.shares[row][column];
         const I8 left = load(shares[share].samples) & ~samples;
-        std::uint8_t& count = memory_.cells.shareCount[row][column];
+        std::uint8_t& count = memory_.seen.cells.shareCount[row][column];
         FaceShare& taken = isAny(left) ? shares[count++] : shares[share];
         taken = shares[share];
         store(shares[share].samples, left);
@@ -117,8 +117,8 @@ public:
     // No key in a shared cell is lower.
     float findFarthest(int row, int column) const
     {
-        const FaceShare* const shares = memory_.shares[row][column];
-        const int count = memory_.cells.shareCount[row][column];
+        const FaceShare* const shares = memory_.seen.shares[row][column];
+        const int count = memory_.seen.cells.shareCount[row][column];
         I8 covered{};
         for (int i = 0; i < count; ++i)
             covered |= load(shares[i].samples);
@@ -146,19 +146,19 @@ private:
     // Answers how many there are. What the cell shows as a whole is its only one.
     int findShares(int row, int column) const
     {
-        const TileCells& cells = memory_.cells;
+        const TileCells& cells = memory_.seen.cells;
         const std::int32_t face = cells.face[row][column];
         if (face == TileCells::Shared)
             return cells.shareCount[row][column];
         if (face == TileCells::Empty)
             return 0;
-        setShare(memory_.shares[row][column][0], memory_.runs.items[face], face, allInts(-1));
+        setShare(memory_.seen.shares[row][column][0], memory_.seen.runs[face], face, allInts(-1));
         return 1;
     }
     void setCount(int row, int column, int count)
     {
-        memory_.cells.face[row][column] = TileCells::Shared;
-        memory_.cells.shareCount[row][column] = static_cast<std::uint8_t>(count);
+        memory_.seen.cells.face[row][column] = TileCells::Shared;
+        memory_.seen.cells.shareCount[row][column] = static_cast<std::uint8_t>(count);
     }
     static void setShare(FaceShare& share, const FaceRun& run, std::int32_t number, I8 samples)
     {

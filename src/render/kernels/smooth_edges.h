@@ -13,10 +13,10 @@ class EdgeSmoother {
 public:
     static constexpr int ManyFaces = 32; // in a cell
 
-    EdgeSmoother(const FrameData& frame, TileMemory& memory)
+    EdgeSmoother(const FrameData& frame, ColorMemory& memory)
         : frame_(frame),
           memory_(memory),
-          cellFaces_(frame, memory)
+          cellFaces_(frame, memory.seen)
     {
     }
 
@@ -24,9 +24,10 @@ public:
     void smooth(int row, int column, std::uint8_t (&pixels)[CellSize])
     {
         firstGroup_ = (row * CellsAcross + column) * Groups;
-        findNarrow(memory_.cells.narrow[row][column], pixels);
-        hasShadedSamples_ = memory_.hasShadows && memory_.cells.hasShadedSamples[row] >> column & 1;
-        seen_ = memory_.faces + firstGroup_ * 8;
+        findNarrow(memory_.seen.cells.narrow[row][column], pixels);
+        hasShadedSamples_ =
+            memory_.seen.shadows.areKnown && memory_.seen.shadows.hasShadedSamples[row] >> column & 1;
+        seen_ = memory_.seen.samples.data() + firstGroup_ * 8;
         forgetsShadows_ = false;
         if (hasShadedSamples_)
             forgetShadows();
@@ -35,9 +36,9 @@ public:
             cellFaces_.findParts(true);
             return blendParts(pixels);
         }
-        if (memory_.hasShadows && !hasShadedSamples_)
+        if (memory_.seen.shadows.areKnown && !hasShadedSamples_)
             forgetShadows();
-        findFaces(memory_.cells.narrow[row][column]);
+        findFaces(memory_.seen.cells.narrow[row][column]);
         const auto corner = placeCell(row, column);
         // Only among short faces there are others that nobody has seen.
         bool areAllLong = true;
@@ -47,7 +48,7 @@ public:
         bool showsSeveral = covered_ < Groups * 8;
         for (int i = 0; i < count_; ++i) {
             planes_[i] = takeEdges(runOf(faces_[i]), corner.x, corner.y, overlap);
-            planes_[i].shape = shapeOf(memory_, faces_[i]);
+            planes_[i].shape = shapeOf(memory_.seen, faces_[i]);
             showsSeveral |= planes_[i].shape != planes_[0].shape;
         }
         std::uint32_t smoothed = 0;
@@ -64,7 +65,8 @@ public:
         for (; smoothed; smoothed &= smoothed - 1) {
             const int group = __builtin_ctz(smoothed);
             for (int channel = 0; channel < 3; ++channel)
-                store(colorsOf(channel, group), load(memory_.sums[channel] + (firstGroup_ + group) * 8));
+                store(colorsOf(channel, group),
+                      load(memory_.sums[channel].data() + (firstGroup_ + group) * 8));
         }
     }
 
@@ -75,19 +77,20 @@ private:
 
     float* colorsOf(int channel, int group) const
     {
-        return memory_.colors[channel].items + (firstGroup_ + group) * 8;
+        return memory_.colors[channel].data() + (firstGroup_ + group) * 8;
     }
     I8 facesOf(int group) const { return load(seen_ + group * 8); }
 
     // The parts of a face on both sides of the edge of a shadow lie in the same place, and are one again.
     void forgetShadows()
     {
-        const auto first = static_cast<std::int32_t>(memory_.firstRuns.items[memory_.ownShapeCount]);
+        const auto first =
+            static_cast<std::int32_t>(memory_.seen.firstRuns[memory_.seen.shadows.ownShapeCount]);
         for (int group = 0; group < Groups; ++group) {
             I8 faces = facesOf(group);
             for (unsigned shaded = bits(faces >= first); shaded; shaded &= shaded - 1) {
                 const int lane = __builtin_ctz(shaded);
-                faces[lane] = withoutShadows(memory_, faces[lane]);
+                faces[lane] = withoutShadows(memory_.seen, faces[lane]);
             }
             store(unshaded_ + 8 * group, faces);
         }
@@ -96,8 +99,8 @@ private:
     }
     std::int32_t narrowFace(std::int32_t narrow) const
     {
-        const std::int32_t face = memory_.narrowFaces.items[narrow].face;
-        return forgetsShadows_ ? withoutShadows(memory_, face) : face;
+        const std::int32_t face = memory_.seen.narrowFaces[narrow].face;
+        return forgetsShadows_ ? withoutShadows(memory_.seen, face) : face;
     }
 
     void blendParts(const std::uint8_t (&pixels)[CellSize])
@@ -126,9 +129,9 @@ private:
         for (int i = 0; i < cellFaces_.count(); ++i) {
             const std::int32_t face = cellFaces_.number(i);
             if (const float part = cellFaces_.part(i, y)[x]; part > 0)
-                sum = sum +
-                      findColor(y * CellSize + x, hasShadedSamples_ ? withoutShadows(memory_, face) : face) *
-                          part;
+                sum = sum + findColor(y * CellSize + x,
+                                      hasShadedSamples_ ? withoutShadows(memory_.seen, face) : face) *
+                                part;
         }
         return sum;
     }
@@ -137,9 +140,9 @@ private:
     void findNarrow(std::int32_t narrow, std::uint8_t (&pixels)[CellSize])
     {
         std::memset(lent_, 0, sizeof lent_);
-        for (; narrow; narrow = memory_.narrowFaces.items[narrow].next)
+        for (; narrow; narrow = memory_.seen.narrowFaces[narrow].next)
             for (int y = 0; y < CellSize; ++y)
-                lent_[y] |= memory_.narrowFaces.items[narrow].pixels[y];
+                lent_[y] |= memory_.seen.narrowFaces[narrow].pixels[y];
         for (int y = 0; y < CellSize; ++y)
             pixels[y] |= lent_[y];
     }
@@ -173,7 +176,7 @@ private:
             }
         }
         // Some have found no sample to borrow.
-        for (; narrow && count_ < MostFaces; narrow = memory_.narrowFaces.items[narrow].next)
+        for (; narrow && count_ < MostFaces; narrow = memory_.seen.narrowFaces[narrow].next)
             if (const std::int32_t face = narrowFace(narrow); !isKnown(face))
                 addFace(face);
     }
@@ -189,7 +192,7 @@ private:
     void addFace(std::int32_t face)
     {
         int place = count_++;
-        for (; place > 0 && comesFirst(memory_, face, faces_[place - 1]); --place)
+        for (; place > 0 && comesFirst(memory_.seen, face, faces_[place - 1]); --place)
             faces_[place] = faces_[place - 1];
         faces_[place] = face;
     }
@@ -251,7 +254,7 @@ private:
                (row < CellSize - 1 && differ(Row, Row + 1));
     }
 
-    const FaceRun& runOf(std::int32_t face) const { return memory_.runs.items[face]; }
+    const FaceRun& runOf(std::int32_t face) const { return memory_.seen.runs[face]; }
 
     // The samples of two pixels, and for each of them the other three of its pixel.
     struct Neighbours {
@@ -306,7 +309,7 @@ private:
         for (const Seen& more : seen)
             addColors(group, neighbours, more.faces, sums);
         for (int channel = 0; channel < 3; ++channel)
-            store(memory_.sums[channel] + (firstGroup_ + group) * 8,
+            store(memory_.sums[channel].data() + (firstGroup_ + group) * 8,
                   lanes ? sums[channel] * Share : neighbours.colors[0][channel]);
     }
 
@@ -321,7 +324,7 @@ private:
     {
         I8 shapes;
         for (int lane = 0; lane < 8; ++lane)
-            shapes[lane] = shapeOf(memory_, faces[lane]);
+            shapes[lane] = shapeOf(memory_.seen, faces[lane]);
         I8 first[4], more[Refinement::Passes][4];
         turn(shapes, first);
         for (int pass = 0; pass < Refinement::Passes; ++pass)
@@ -388,8 +391,8 @@ private:
         Vector<float> color{};
         if (findNearest(pixel, color, [face](std::int32_t other) { return other == face; }))
             return color;
-        const std::int32_t shape = shapeOf(memory_, face);
-        const auto isOfShape = [&](std::int32_t other) { return shapeOf(memory_, other) == shape; };
+        const std::int32_t shape = shapeOf(memory_.seen, face);
+        const auto isOfShape = [&](std::int32_t other) { return shapeOf(memory_.seen, other) == shape; };
         if (!findNearest(pixel, color, isOfShape))
             findColorIn(pixel, color, [](std::int32_t) { return true; });
         return color;
@@ -433,7 +436,7 @@ private:
     }
 
     const FrameData& frame_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
     CellFaces cellFaces_;
     int firstGroup_ = 0;
     const std::int32_t* seen_ = nullptr; // the face of each sample of the cell

@@ -62,7 +62,7 @@ private:
     {
         for (int y = 0; y < height_; ++y) {
             for (int x = 0; x < width_; x += CellSize) {
-                const I8 faces = MixedCells<SampleGrid::PlainGroups>::facesAt(memory_, y / CellSize,
+                const I8 faces = MixedCells<SampleGrid::PlainGroups>::facesAt(memory_.seen, y / CellSize,
                                                                               x / CellSize, y % CellSize);
                 store(faces_ + placeOf(x, y), faces);
                 if (const unsigned empty = bits(isEmpty(faces)))
@@ -152,7 +152,7 @@ private:
     {
         const FaceRun* runs[8];
         for (int lane = 0; lane < 8; ++lane)
-            runs[lane] = apart(memory_.runs.items + faces.own[lane]);
+            runs[lane] = apart(memory_.seen.runs.data() + faces.own[lane]);
         const auto planes = [&](const float(FacePlanes::*numbers)[4]) {
             return toColumns({runs[0]->*numbers, runs[1]->*numbers, runs[2]->*numbers, runs[3]->*numbers,
                               runs[4]->*numbers, runs[5]->*numbers, runs[6]->*numbers, runs[7]->*numbers});

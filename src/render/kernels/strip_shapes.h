@@ -40,7 +40,7 @@ public:
     explicit StripSorter(TileArray<StripShape>& shapes) : shapes_(shapes)
     {
         for (std::uint32_t i = 0; i < shapes.count; ++i) {
-            const std::uint32_t rank = rankOf(shapes.items[i]);
+            const std::uint32_t rank = rankOf(shapes[i]);
             lowest_ = rank < lowest_ ? rank : lowest_;
             highest_ = rank > highest_ ? rank : highest_;
         }
@@ -53,10 +53,10 @@ public:
         if (shapes_.count < 2 || highest_ == lowest_)
             return;
         between.count = 0;
-        makeRoom(between, shapes_.count);
+        between.makeRoom(shapes_.count);
         const int digits = (33 - __builtin_clz(highest_ - lowest_)) / 2;
-        distribute(shapes_.items, between.items, 0, digits);
-        distribute(between.items, shapes_.items, digits, digits);
+        distribute(shapes_.data(), between.data(), 0, digits);
+        distribute(between.data(), shapes_.data(), digits, digits);
     }
 
 private:
@@ -101,21 +101,21 @@ inline void addGroup(const PlacedGroup& group, const PictureArea& area, TileMemo
         if (!area.touches(rectangle))
             continue;
         TileArray<StripShape>& list =
-            rectangle.isTransparent ? memory.transparentShapes : memory.opaqueShapes;
-        makeRoom(list, 1);
-        list.items[list.count++] = {rectangle.left, rectangle.bottom,  rectangle.right,
-                                    rectangle.top,  rectangle.nearest, group.shapes + i};
+            rectangle.isTransparent ? memory.shapes.transparent : memory.shapes.opaque;
+        list.makeRoom(1);
+        list[list.count++] = {rectangle.left, rectangle.bottom,  rectangle.right,
+                              rectangle.top,  rectangle.nearest, group.shapes + i};
     }
 }
 
 inline void pickShapes(const PlacedList& shapes, const PictureArea& area, TileMemory& memory)
 {
-    memory.opaqueShapes.count = memory.transparentShapes.count = 0;
+    memory.shapes.opaque.count = memory.shapes.transparent.count = 0;
     for (std::uint32_t i = 0; i < shapes.groupCount; ++i)
         if (area.touches(shapes.groups[i].bounds))
             addGroup(shapes.groups[i], area, memory);
-    for (TileArray<StripShape>* const list : {&memory.opaqueShapes, &memory.transparentShapes})
-        StripSorter(*list).sort(memory.unsortedShapes);
+    for (TileArray<StripShape>* const list : {&memory.shapes.opaque, &memory.shapes.transparent})
+        StripSorter(*list).sort(memory.shapes.unsorted);
 }
 
 } // namespace qorin::QORIN_LEVEL

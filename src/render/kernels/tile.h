@@ -60,43 +60,36 @@ QORIN_INLINE T toleranceOf(const FrameView& view, T key)
 }
 
 // Where two faces are equally near, the scene says which one is seen, so that nothing flickers.
-QORIN_INLINE bool comesFirst(const TileMemory& memory, std::int32_t face, std::int32_t other)
+QORIN_INLINE bool comesFirst(const SeenTile& seen, std::int32_t face, std::int32_t other)
 {
-    const std::uint64_t order = memory.runs.items[face].shape->order,
-                        otherOrder = memory.runs.items[other].shape->order;
+    const std::uint64_t order = seen.runs[face].shape->order, otherOrder = seen.runs[other].shape->order;
     return order < otherOrder || (order == otherOrder && face < other);
 }
 
 // Null for what lies in no shadow, or where nobody has looked for any.
-QORIN_INLINE const ShadedShape* findShaded(const TileMemory& memory, std::int32_t face)
+QORIN_INLINE const ShadedShape* findShaded(const SeenTile& seen, std::int32_t face)
 {
-    const std::uint32_t shape = face == TileCells::Empty ? 0 : memory.runs.items[face].shapeNumber;
-    return shape < memory.ownShapeCount ? nullptr
-                                        : memory.shadedShapes.items + (shape - memory.ownShapeCount);
+    const std::uint32_t shape = face == TileCells::Empty ? 0 : seen.runs[face].shapeNumber;
+    return shape < seen.shadows.ownShapeCount
+               ? nullptr
+               : seen.shadows.shapes.data() + (shape - seen.shadows.ownShapeCount);
 }
 
 // The number of a face as it came into the tile, before there were shadows on it.
-QORIN_INLINE std::int32_t withoutShadows(const TileMemory& memory, std::int32_t face)
+QORIN_INLINE std::int32_t withoutShadows(const SeenTile& seen, std::int32_t face)
 {
-    const ShadedShape* const shaded = findShaded(memory, face);
+    const ShadedShape* const shaded = findShaded(seen, face);
     return shaded ? face - shaded->step : face;
 }
 
 // The shape of what a sample shows, from 1 on, whatever shadows it lies in. The background is a shape of its
 // own.
-QORIN_INLINE std::int32_t shapeOf(const TileMemory& memory, std::int32_t face)
+QORIN_INLINE std::int32_t shapeOf(const SeenTile& seen, std::int32_t face)
 {
     if (face == TileCells::Empty)
         return 0;
-    const ShadedShape* const shaded = findShaded(memory, face);
-    return static_cast<std::int32_t>(shaded ? shaded->shape : memory.runs.items[face].shapeNumber) + 1;
-}
-
-template <class T>
-void makeRoom(TileArray<T>& array, std::uint32_t more)
-{
-    if (array.count + more > array.capacity)
-        growMemory(array, more);
+    const ShadedShape* const shaded = findShaded(seen, face);
+    return static_cast<std::int32_t>(shaded ? shaded->shape : seen.runs[face].shapeNumber) + 1;
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -12,7 +12,7 @@ namespace qorin::QORIN_LEVEL {
 
 class TileColors {
 public:
-    TileColors(const FrameData& frame, const TilePlace& tile, TileMemory& memory)
+    TileColors(const FrameData& frame, const TilePlace& tile, ColorMemory& memory)
         : frame_(frame),
           tile_(tile),
           memory_(memory),
@@ -20,27 +20,27 @@ public:
           plainRows_(frame, tile)
     {
         memory.plainFaces.count = 0;
-        makeRoom(memory.plainFaces, FirstFace);
-        memory.plainFaces.items[1] = describeBackground(frame);
-        memory.plainFaces.items[OneOfMany] = {};
-        memory.plainFaces.items[OneOfMany].isOneOfMany = true;
+        memory.plainFaces.makeRoom(FirstFace);
+        memory.plainFaces[1] = describeBackground(frame);
+        memory.plainFaces[OneOfMany] = {};
+        memory.plainFaces[OneOfMany].isOneOfMany = true;
         memory.plainFaces.count = FirstFace;
         memory.faceLooks.count = 0;
-        makeRoom(memory.faceLooks, memory.runs.count);
-        std::memset(memory.faceLooks.items, 0, sizeof(std::uint32_t) * memory.runs.count);
-        memory.faceLooks.items[TileCells::Empty] = 1;
+        memory.faceLooks.makeRoom(memory.seen.runs.count);
+        std::memset(memory.faceLooks.data(), 0, sizeof(std::uint32_t) * memory.seen.runs.count);
+        memory.faceLooks[TileCells::Empty] = 1;
         memory.faceColors.count = 0;
-        makeRoom(memory.faceColors, memory.runs.count);
-        std::memset(memory.faceColors.items, 0, sizeof(FaceColor) * memory.runs.count);
+        memory.faceColors.makeRoom(memory.seen.runs.count);
+        std::memset(memory.faceColors.data(), 0, sizeof(FaceColor) * memory.seen.runs.count);
     }
 
     // It may lie elsewhere after the next call.
     const PlainFace& faceOf(std::int32_t number)
     {
-        std::uint32_t& look = memory_.faceLooks.items[number];
+        std::uint32_t& look = memory_.faceLooks[number];
         if (!look)
-            look = describe(memory_.runs.items[number]);
-        return memory_.plainFaces.items[look];
+            look = describe(memory_.seen.runs[number]);
+        return memory_.plainFaces[look];
     }
 
     // Or else the general way colours it.
@@ -54,7 +54,7 @@ public:
 
     const FaceColor& colorOf(std::int32_t number)
     {
-        const FaceColor& color = memory_.faceColors.items[number];
+        const FaceColor& color = memory_.faceColors[number];
         if (color.pixel == FaceColor::Unknown)
             findColor(number);
         return color;
@@ -82,17 +82,17 @@ private:
     {
         if (manyFaces_.include(run))
             return OneOfMany;
-        makeRoom(memory_.plainFaces, 1);
+        memory_.plainFaces.makeRoom(1);
         const std::uint32_t number = memory_.plainFaces.count++;
         const PlainFace face = describeFace(frame_, tile_, run);
-        memory_.plainFaces.items[number] = face;
+        memory_.plainFaces[number] = face;
         // Its colours do not follow from a few planes.
         return face.isPlain || face.isDeep ? number : OneOfMany;
     }
 
     void findColor(std::int32_t number)
     {
-        const FaceRun& run = memory_.runs.items[number];
+        const FaceRun& run = memory_.seen.runs[number];
         const PlainFace& face = faceOf(number);
         if (face.isOneOfMany && run.isSmall && !isSmooth(frame_, *run.shape) &&
             !showsPicture(frame_, *run.shape)) {
@@ -102,13 +102,13 @@ private:
         const bool varies =
             !face.isPlain || face.isOneOfMany || face.hasPicture || face.change != LightChange::None;
         const auto& [red, green, blue] = face.channels;
-        memory_.faceColors.items[number] = {{red.own, green.own, blue.own},
-                                            varies ? std::uint32_t{FaceColor::Varies} : face.pixel};
+        memory_.faceColors[number] = {{red.own, green.own, blue.own},
+                                      varies ? std::uint32_t{FaceColor::Varies} : face.pixel};
     }
 
     const FrameData& frame_;
     const TilePlace tile_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
     ManyFaces manyFaces_; // of the shape that was looked at last
     const PlainRows plainRows_;
 };

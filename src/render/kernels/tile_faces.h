@@ -2,7 +2,7 @@
 //
 //     TileFaces faces(view, samples, false, memory, place);
 //     faces.place(shape);
-//     int count = faces.select(cluster);         // candidates, in memory.candidates
+//     int count = faces.select(cluster);         // candidates, in memory.visibility.candidates
 //     faces.describe(cluster, first, 8, [](FaceRun& run, const TileRect& rect) { ... });
 #pragma once
 
@@ -75,9 +75,10 @@ public:
             const MeshCluster& cluster = shape_->mesh->clusters[shape_->firstCluster + i];
             const int count = select(cluster);
             for (int j = 0; j < count; ++j) {
-                const FaceCandidate& candidate = memory_.candidates[j];
+                const FaceCandidate& candidate = memory_.visibility.candidates[j];
                 const auto corner = [&](int number) {
-                    return memory_.places[shape_->mesh->corners[number][cluster.firstFace + candidate.face]];
+                    return memory_.visibility
+                        .places[shape_->mesh->corners[number][cluster.firstFace + candidate.face]];
                 };
                 const float* const corners[]{corner(0), corner(1), corner(2), corner(3)};
                 visit(corners, rectOf(candidate));
@@ -96,20 +97,20 @@ public:
     template <class Enter>
     void describe(const MeshCluster& cluster, int first, int count, const Enter& enter)
     {
-        const FaceCandidate* const candidates = memory_.candidates + first;
+        const FaceCandidate* const candidates = memory_.visibility.candidates + first;
         alignas(32) FacePlanes planes[8];
         const Sides sides = findPlanes(cluster, candidates, count, planes);
         for (unsigned seen = sides.seen; seen; seen &= seen - 1) {
             const int lane = __builtin_ctz(seen);
             const FaceCandidate& candidate = candidates[lane];
             const TileRect rect = rectOf(candidate);
-            FaceRun& run = memory_.runs.items[memory_.runs.count];
+            FaceRun& run = memory_.seen.runs[memory_.seen.runs.count];
             static_cast<FacePlanes&>(run) = planes[lane];
             run.face = cluster.firstFace + candidate.face;
             run.firstPoint = cluster.firstPoint;
             run.isBack = !(sides.lookHere >> lane & 1);
             describe(candidate, rect, run);
-            memory_.runs.count += enter(run, rect);
+            memory_.seen.runs.count += enter(run, rect);
         }
     }
 
@@ -120,7 +121,7 @@ private:
     };
 
     Sides findPlanes(const MeshCluster& cluster, const FaceCandidate* candidates, int count,
-                         FacePlanes (&planes)[8]) const
+                     FacePlanes (&planes)[8]) const
     {
         Columns corners[4];
         placeCorners(cluster, candidates, count, corners);
@@ -171,7 +172,7 @@ private:
             for (int lane = 0; lane < 8; ++lane)
                 points[lane] =
                     shape_->mesh->corners[i][cluster.firstFace + candidates[lane < count ? lane : 0].face];
-            corners[i] = cornersOf(memory_.points, points);
+            corners[i] = cornersOf(memory_.visibility.points, points);
         }
     }
 
@@ -179,7 +180,7 @@ private:
     {
         run.highestKey = candidate.highestKey;
         run.shape = shape_;
-        run.shapeNumber = memory_.shapeCount - 1;
+        run.shapeNumber = memory_.seen.shapeCount - 1;
         run.shadows = 0;
         const int width = rect.right - rect.left + 1, height = rect.top - rect.bottom + 1;
         run.isLong = candidate.isLong;
@@ -232,9 +233,9 @@ private:
         for (std::uint32_t i = 0; i < cluster.pointCount; i += 8) {
             const std::uint32_t point = cluster.firstPoint + i;
             const Columns placed = toTile(load(mesh.x + point), load(mesh.y + point), load(mesh.z + point));
-            toRecords(placed, memory_.points[i], 4);
+            toRecords(placed, memory_.visibility.points[i], 4);
             if (!shape_->reachesNear)
-                toRecords(project(placed), memory_.places[i], 4);
+                toRecords(project(placed), memory_.visibility.places[i], 4);
         }
     }
 
@@ -249,7 +250,8 @@ private:
         int count = 0;
         for (std::uint32_t i = 0; i < cluster.faceCount; i += 8) {
             const auto corner = [&](int number) {
-                return cornersOf(memory_.places, shape_->mesh->corners[number] + cluster.firstFace + i);
+                return cornersOf(memory_.visibility.places,
+                                 shape_->mesh->corners[number] + cluster.firstFace + i);
             };
             const Columns a = corner(0), b = corner(1), c = corner(2),
                           d = cluster.hasQuadrilaterals ? corner(3) : c;
@@ -269,8 +271,8 @@ private:
             const F8 keys = max(max(a.z, b.z), max(c.z, d.z));
             for (unsigned lanes = bits(isSeen); lanes; lanes &= lanes - 1) {
                 const int lane = __builtin_ctz(lanes);
-                memory_.candidates[count++] = {i + static_cast<std::uint32_t>(lane), ranges[lane], keys[lane],
-                                               isLong[lane] != 0, isNarrow[lane] != 0};
+                memory_.visibility.candidates[count++] = {i + static_cast<std::uint32_t>(lane), ranges[lane],
+                                                          keys[lane], isLong[lane] != 0, isNarrow[lane] != 0};
             }
         }
         return count;
@@ -281,7 +283,7 @@ private:
     {
         constexpr std::int32_t WholeTile = (TileSize - 1) << 16 | (TileSize - 1) << 24;
         for (std::uint32_t i = 0; i < cluster.faceCount; ++i)
-            memory_.candidates[i] = {i, WholeTile, view_.nearestKey, true, widestNarrow_ > 0};
+            memory_.visibility.candidates[i] = {i, WholeTile, view_.nearestKey, true, widestNarrow_ > 0};
         return static_cast<int>(cluster.faceCount);
     }
 

@@ -15,7 +15,7 @@ public:
     static constexpr int CellSamples = Groups * 8, TileSamples = CellSamples * CellsAcross * CellsAcross;
     static constexpr std::uint32_t MostColors = 8 * TileSamples; // at a time
 
-    TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
+    TileShader(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, ColorMemory& memory)
         : frame_(frame),
           samples_(samples),
           place_(place),
@@ -37,7 +37,7 @@ public:
                     continue;
                 if (!(haveOpaque[row] >> column & 1))
                     addOpaque(row, column);
-                if (memory_.cells.layer[row][column])
+                if (memory_.seen.cells.layer[row][column])
                     addLayers(row, column);
             }
         }
@@ -49,7 +49,7 @@ private:
     static void setSize(TileArray<T>& array, std::uint32_t size)
     {
         array.count = 0;
-        makeRoom(array, size);
+        array.makeRoom(size);
         array.count = size;
     }
 
@@ -60,9 +60,9 @@ private:
             setSize(memory_.colors[channel], TileSamples);
             setSize(memory_.transmissions[channel], TileSamples);
         }
-        setSize(memory_.faceEnds, memory_.runs.count);
+        setSize(memory_.faceEnds, memory_.seen.runs.count);
         for (std::uint32_t i = 0; i < memory_.faceEnds.count; ++i)
-            memory_.faceEnds.items[i] = 0;
+            memory_.faceEnds[i] = 0;
         memory_.entries.count = memory_.blendedLayers.count = 0;
     }
 
@@ -77,18 +77,18 @@ private:
 
     void addEntry(std::int32_t place, std::int32_t sample, std::int32_t face)
     {
-        memory_.entries.items[memory_.entries.count++] = {place, sample, face};
-        ++memory_.faceEnds.items[face];
+        memory_.entries[memory_.entries.count++] = {place, sample, face};
+        ++memory_.faceEnds[face];
     }
 
     void addOpaque(int row, int column)
     {
-        makeRoom(memory_.entries, CellSamples);
+        memory_.entries.makeRoom(CellSamples);
         const int first = firstSampleOf(row, column);
         for (int group = 0; group < Groups; ++group) {
             if (!isWanted(row, column, group))
                 continue;
-            const I8 faces = MixedCells<Groups>::facesAt(memory_, row, column, group);
+            const I8 faces = MixedCells<Groups>::facesAt(memory_.seen, row, column, group);
             for (int lane = 0; lane < 8; ++lane) {
                 const int sample = first + 8 * group + lane;
                 if (faces[lane] != TileCells::Empty)
@@ -110,8 +110,8 @@ private:
                                   load(samples_.y[group]) + (place.y + place_.y));
         }
         const int first = firstSampleOf(row, column) + 8 * group;
-        store(memory_.colors[0].items + first, memory_.colors[1].items + first,
-              memory_.colors[2].items + first, color);
+        store(memory_.colors[0].data() + first, memory_.colors[1].data() + first,
+              memory_.colors[2].data() + first, color);
     }
 
     // The farthest layer of each sample first, then the next nearer one, as long as any sample has one.
@@ -122,9 +122,9 @@ private:
             isAny = false;
             if (memory_.blendedLayers.count % LayersPerLook == LayersPerLook - 1)
                 lookAtTime(frame_);
-            makeRoom(memory_.blendedLayers, 1);
-            makeRoom(memory_.entries, CellSamples);
-            BlendedLayer& blended = memory_.blendedLayers.items[memory_.blendedLayers.count];
+            memory_.blendedLayers.makeRoom(1);
+            memory_.entries.makeRoom(CellSamples);
+            BlendedLayer& blended = memory_.blendedLayers[memory_.blendedLayers.count];
             blended.firstSample = firstSampleOf(row, column);
             blended.firstPlace = static_cast<std::int32_t>(memory_.colors[0].count);
             for (int group = 0; group < Groups; ++group) {
@@ -159,11 +159,11 @@ private:
         const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
         F8 farthest = all(1e30f);
         I8 faces{}, layers{};
-        for (std::int32_t i = memory_.cells.layer[row][column]; i; i = memory_.layers.items[i].next) {
-            const SampleLayer& layer = memory_.layers.items[i];
+        for (std::int32_t i = memory_.seen.cells.layer[row][column]; i; i = memory_.layers[i].next) {
+            const SampleLayer& layer = memory_.layers[i];
             if (!layer.samples[group])
                 continue;
-            const F8 key = keyAt(memory_.runs.items[layer.face], x, y),
+            const F8 key = keyAt(memory_.seen.runs[layer.face], x, y),
                      tolerance = toleranceOf(frame_.view, key);
             const I8 isOwn = lanesOf(layer.samples[group]);
             I8 isNext = isOwn & (key + tolerance < farthest);
@@ -171,7 +171,7 @@ private:
             for (unsigned equal = bits(isOwn & ~isNext & (key - tolerance <= farthest)); equal;
                  equal &= equal - 1) {
                 const int lane = __builtin_ctz(equal);
-                isNext[lane] = comesFirst(memory_, faces[lane], layer.face) ? -1 : 0;
+                isNext[lane] = comesFirst(memory_.seen, faces[lane], layer.face) ? -1 : 0;
             }
             farthest = isNext ? key : farthest;
             faces = isNext ? allInts(layer.face) : faces;
@@ -179,7 +179,7 @@ private:
         }
         for (unsigned left = bits(faces != 0); left; left &= left - 1) {
             const int lane = __builtin_ctz(left);
-            std::uint8_t& samples = memory_.layers.items[layers[lane]].samples[group];
+            std::uint8_t& samples = memory_.layers[layers[lane]].samples[group];
             samples = static_cast<std::uint8_t>(samples & ~(1u << lane));
         }
         return faces;
@@ -187,17 +187,17 @@ private:
 
     static void setSizeKeeping(TileArray<float>& array)
     {
-        makeRoom(array, CellSamples);
+        array.makeRoom(CellSamples);
         array.count += CellSamples;
     }
 
     void shadeEntries()
     {
         sortEntries();
-        const SampleEntry* entry = memory_.sortedEntries.items;
-        for (std::uint32_t shape = 0; shape < memory_.shapeCount; ++shape) {
-            const std::uint32_t lastRun = memory_.firstRuns.items[shape + 1] - 1;
-            const SampleEntry* const end = memory_.sortedEntries.items + memory_.faceEnds.items[lastRun];
+        const SampleEntry* entry = memory_.sortedEntries.data();
+        for (std::uint32_t shape = 0; shape < memory_.seen.shapeCount; ++shape) {
+            const std::uint32_t lastRun = memory_.seen.firstRuns[shape + 1] - 1;
+            const SampleEntry* const end = memory_.sortedEntries.data() + memory_.faceEnds[lastRun];
             while (entry != end)
                 entry = shadeBlock(entry, end);
         }
@@ -208,7 +208,7 @@ private:
     void sortEntries()
     {
         setSize(memory_.sortedEntries, memory_.entries.count);
-        std::uint32_t* const ends = memory_.faceEnds.items;
+        std::uint32_t* const ends = memory_.faceEnds.data();
         std::uint32_t start = 0;
         for (std::uint32_t face = 0; face < memory_.faceEnds.count; ++face) {
             const std::uint32_t count = ends[face];
@@ -216,8 +216,8 @@ private:
             start += count;
         }
         for (std::uint32_t i = 0; i < memory_.entries.count; ++i) {
-            const SampleEntry& entry = memory_.entries.items[i];
-            memory_.sortedEntries.items[ends[entry.face]++] = entry;
+            const SampleEntry& entry = memory_.entries[i];
+            memory_.sortedEntries[ends[entry.face]++] = entry;
         }
     }
 
@@ -226,11 +226,11 @@ private:
         SampleBlock& block = memory_.block;
         block.count = end - entries < SampleBlock::Most ? static_cast<int>(end - entries) : SampleBlock::Most;
         block.laneCount = (block.count + 7) & ~7;
-        const FaceRun& first = memory_.runs.items[entries->face];
+        const FaceRun& first = memory_.seen.runs[entries->face];
         block.shape = first.shape;
         block.shadows = first.shadows;
-        block.hasShadows =
-            memory_.hasShadows && !first.shape->isTransparent && !(first.shadows & FaceRun::IsUnclear);
+        block.hasShadows = memory_.seen.shadows.areKnown && !first.shape->isTransparent &&
+                           !(first.shadows & FaceRun::IsUnclear);
         for (int i = 0; i < block.laneCount; ++i) {
             const SampleEntry& entry = entries[i < block.count ? i : block.count - 1];
             const int cell = entry.sample / CellSamples, sample = entry.sample % CellSamples;
@@ -239,8 +239,8 @@ private:
             block.tileX[i] = place.x + samples_.x[sample / 8][sample % 8];
             block.tileY[i] = place.y + samples_.y[sample / 8][sample % 8];
         }
-        placeBlock(frame_, place_, memory_.runs.items, block);
-        findCornerValues(frame_, memory_.runs.items, block);
+        placeBlock(frame_, place_, memory_.seen.runs.data(), block);
+        findCornerValues(frame_, memory_.seen.runs.data(), block);
         colorSurface(frame_, block);
         if (block.shape->isTransparent) {
             SampleBlock::Values r, g, b;
@@ -258,19 +258,19 @@ private:
     void put(const SampleEntry* entries, const Planes& from, TileArray<float> (&to)[3])
     {
         for (int i = 0; i < memory_.block.count; ++i) {
-            to[0].items[entries[i].place] = from.r[i];
-            to[1].items[entries[i].place] = from.g[i];
-            to[2].items[entries[i].place] = from.b[i];
+            to[0][entries[i].place] = from.r[i];
+            to[1][entries[i].place] = from.g[i];
+            to[2][entries[i].place] = from.b[i];
         }
     }
 
     void blendLayers()
     {
         for (std::uint32_t i = 0; i < memory_.blendedLayers.count; ++i) {
-            const BlendedLayer& layer = memory_.blendedLayers.items[i];
+            const BlendedLayer& layer = memory_.blendedLayers[i];
             for (int channel = 0; channel < 3; ++channel) {
-                float* const colors = memory_.colors[channel].items;
-                const float* const transmissions = memory_.transmissions[channel].items;
+                float* const colors = memory_.colors[channel].data();
+                const float* const transmissions = memory_.transmissions[channel].data();
                 for (int group = 0; group < Groups; ++group) {
                     float* const below = colors + layer.firstSample + 8 * group;
                     const int place = layer.firstPlace + 8 * group;
@@ -284,7 +284,7 @@ private:
     const FrameData& frame_;
     const SampleGrid& samples_;
     const TilePlace place_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
     const TilePixels* wanted_ = nullptr;
 };
 

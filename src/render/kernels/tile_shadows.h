@@ -32,7 +32,7 @@ public:
     void divide(const std::uint8_t (&leftOut)[CellsAcross])
     {
         faces_.begin();
-        std::memset(memory_.cells.hasShadedSamples, 0, sizeof memory_.cells.hasShadedSamples);
+        std::memset(memory_.seen.shadows.hasShadedSamples, 0, sizeof memory_.seen.shadows.hasShadedSamples);
         const RealLights& lights = *frame_.realLights;
         for (std::uint32_t i = 0; i < lights.knownSuns; ++i) {
             const RealLight& sun = lights.lights[i];
@@ -52,8 +52,8 @@ public:
 private:
     void divideCell(int row, int column)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
-        for (std::int32_t i = memory_.cells.narrow[row][column]; i; i = memory_.narrowFaces.items[i].next)
+        const std::int32_t face = memory_.seen.cells.face[row][column];
+        for (std::int32_t i = memory_.seen.cells.narrow[row][column]; i; i = memory_.seen.narrowFaces[i].next)
             shadeNarrow(i, row, column);
         if (face == TileCells::Mixed)
             return divideSamples(row, column);
@@ -62,14 +62,14 @@ private:
         if (face == TileCells::Empty)
             return;
         if (faces_.needsRays(face)) {
-            const std::uint32_t whole = rays_.findWhole(memory_.runs.items[face].shapeNumber);
+            const std::uint32_t whole = rays_.findWhole(memory_.seen.runs[face].shapeNumber);
             for (int group = 0; group < Groups; ++group)
                 rays_.add(whole, row * CellsAcross + column, group, 0xFF);
             return;
         }
         const CellShade shade = faces_.findShade(face, placeCell(row, column));
         if (!shade.isDivided) {
-            memory_.cells.face[row][column] = shade.face;
+            memory_.seen.cells.face[row][column] = shade.face;
         } else if (Groups == SampleGrid::RefinedGroups && shared_.accept(row, column)) {
             shared_.open(row, column);
             divideShares(row, column);
@@ -81,7 +81,7 @@ private:
 
     void divideShares(int row, int column)
     {
-        const int count = memory_.cells.shareCount[row][column];
+        const int count = memory_.seen.cells.shareCount[row][column];
         if (2 * count > TileCells::MostShares) {
             mixed_.openAtEnd(row, column);
             return divideSamples(row, column);
@@ -89,7 +89,7 @@ private:
         const CellPlace place = placeCell(row, column);
         bool isAnyByRays = false;
         for (int i = 0; i < count; ++i) {
-            FaceShare& share = memory_.shares[row][column][i];
+            FaceShare& share = memory_.seen.shares[row][column][i];
             if (faces_.needsRays(share.face)) {
                 isAnyByRays = true;
                 continue;
@@ -107,14 +107,14 @@ private:
     void addShares(int row, int column)
     {
         mixed_.writeShares(row, column);
-        const int count = memory_.cells.shareCount[row][column];
+        const int count = memory_.seen.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
-            const std::int32_t face = memory_.shares[row][column][i].face;
-            const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
+            const std::int32_t face = memory_.seen.shares[row][column][i].face;
+            const std::uint32_t shape = memory_.seen.runs[face].shapeNumber;
             bool isKnown = !faces_.needsRays(face);
             for (int other = 0; other < i && !isKnown; ++other) {
-                const std::int32_t otherFace = memory_.shares[row][column][other].face;
-                isKnown = memory_.runs.items[otherFace].shapeNumber == shape && faces_.needsRays(otherFace);
+                const std::int32_t otherFace = memory_.seen.shares[row][column][other].face;
+                isKnown = memory_.seen.runs[otherFace].shapeNumber == shape && faces_.needsRays(otherFace);
             }
             if (!isKnown)
                 addShape(shape, row, column);
@@ -131,23 +131,23 @@ private:
     }
     I8 findOwn(std::uint32_t shape, I8 faces) const
     {
-        return (faces >= static_cast<std::int32_t>(memory_.firstRuns.items[shape])) &
-               (faces < static_cast<std::int32_t>(memory_.firstRuns.items[shape + 1]));
+        return (faces >= static_cast<std::int32_t>(memory_.seen.firstRuns[shape])) &
+               (faces < static_cast<std::int32_t>(memory_.seen.firstRuns[shape + 1]));
     }
     I8 facesAt(int row, int column, int group) const
     {
-        return load(memory_.faces + ((row * CellsAcross + column) * Groups + group) * 8);
+        return load(memory_.seen.samples.data() + ((row * CellsAcross + column) * Groups + group) * 8);
     }
 
     // The samples of each cell follow one another.
     void darkenByRays()
     {
-        const auto end = memory_.rayPlaces.count;
+        const auto end = memory_.sunSearch.rayPlaces.count;
         for (std::uint32_t first = 1, next = 1; first < end; first = next) {
-            const int cell = memory_.rayPlaces.items[first].cell;
+            const int cell = memory_.sunSearch.rayPlaces[first].cell;
             unsigned dark = 0, left = 0;
-            for (; next < end && memory_.rayPlaces.items[next].cell == cell; ++next) {
-                const RayPlaces& places = memory_.rayPlaces.items[next];
+            for (; next < end && memory_.sunSearch.rayPlaces[next].cell == cell; ++next) {
+                const RayPlaces& places = memory_.sunSearch.rayPlaces[next];
                 if (places.narrow) {
                     if (places.dark)
                         darkenNarrow(places);
@@ -163,30 +163,31 @@ private:
 
     void darkenNarrow(const RayPlaces& places)
     {
-        const NarrowFace& narrow = memory_.narrowFaces.items[places.narrow];
-        const NarrowPlaces onFace(memory_.runs.items[narrow.face], narrow,
+        const NarrowFace& narrow = memory_.seen.narrowFaces[places.narrow];
+        const NarrowPlaces onFace(memory_.seen.runs[narrow.face], narrow,
                                   placeCell(places.cell / CellsAcross, places.cell % CellsAcross));
         darkenNarrow(places.narrow, onFace, places.dark, findCopyFor(narrow.face));
     }
 
     void darkenCell(int row, int column, std::uint32_t first, std::uint32_t end, bool isAll)
     {
-        std::int32_t& face = memory_.cells.face[row][column];
+        std::int32_t& face = memory_.seen.cells.face[row][column];
         if (face >= 0 && isAll) {
             face = findCopyFor(face);
             return;
         }
         if (face == TileCells::Shared && isAll) {
-            for (int i = 0; i < memory_.cells.shareCount[row][column]; ++i)
-                if (std::int32_t& own = memory_.shares[row][column][i].face; faces_.needsRays(own))
+            for (int i = 0; i < memory_.seen.cells.shareCount[row][column]; ++i)
+                if (std::int32_t& own = memory_.seen.shares[row][column][i].face; faces_.needsRays(own))
                     own = findCopyFor(own);
             return;
         }
-        if (face == TileCells::Shared && 2 * memory_.cells.shareCount[row][column] <= TileCells::MostShares)
+        if (face == TileCells::Shared &&
+            2 * memory_.seen.cells.shareCount[row][column] <= TileCells::MostShares)
             return darkenShares(row, column, first, end);
         mixed_.openAtEnd(row, column);
         for (std::uint32_t i = first; i < end; ++i) {
-            const RayPlaces& places = memory_.rayPlaces.items[i];
+            const RayPlaces& places = memory_.sunSearch.rayPlaces[i];
             if (places.dark && !places.narrow)
                 darkenSamples(row, column, places);
         }
@@ -196,13 +197,13 @@ private:
     {
         I8 dark{};
         for (std::uint32_t i = first; i < end; ++i) {
-            const RayPlaces& places = memory_.rayPlaces.items[i];
+            const RayPlaces& places = memory_.sunSearch.rayPlaces[i];
             if (!places.narrow)
                 dark[places.group / 4] |= SharedCells::toSet(places.dark, places.group % 4);
         }
-        const int count = memory_.cells.shareCount[row][column];
+        const int count = memory_.seen.cells.shareCount[row][column];
         for (int i = 0; i < count; ++i) {
-            const FaceShare& share = memory_.shares[row][column][i];
+            const FaceShare& share = memory_.seen.shares[row][column][i];
             if (!faces_.needsRays(share.face))
                 continue;
             if (const I8 own = dark & load(share.samples); isAny(own))
@@ -216,7 +217,7 @@ private:
         I8 changed = faces;
         for (unsigned left = places.dark; left;) {
             const std::int32_t face = faces[__builtin_ctz(left)];
-            const I8 own = findOwn(memory_.runs.items[face].shapeNumber, faces) & lanesOf(left);
+            const I8 own = findOwn(memory_.seen.runs[face].shapeNumber, faces) & lanesOf(left);
             changed = own ? faces + (findCopyFor(face) - face) : changed;
             left &= ~bits(own);
         }
@@ -227,15 +228,15 @@ private:
     // more.
     std::int32_t findCopyFor(std::int32_t face)
     {
-        const bool isUnclear = rays_.isUnclear(rays_.findWhole(memory_.runs.items[face].shapeNumber));
+        const bool isUnclear = rays_.isUnclear(rays_.findWhole(memory_.seen.runs[face].shapeNumber));
         return isUnclear ? faces_.findUnclearCopy(face) : faces_.findDarkCopy(face);
     }
 
     void divideShare(int row, int column, int number, std::int32_t darkFace)
     {
-        const FaceShare& share = memory_.shares[row][column][number];
+        const FaceShare& share = memory_.seen.shares[row][column][number];
         I8 dark[1];
-        findDarkSamples(memory_, withoutShadows(memory_, share.face), faces_.sun(), shared_.sets(),
+        findDarkSamples(memory_.seen, withoutShadows(memory_.seen, share.face), faces_.sun(), shared_.sets(),
                         placeCell(row, column), dark);
         if (const I8 own = dark[0] & load(share.samples); isAny(own))
             shared_.divide(row, column, number, own, darkFace);
@@ -244,7 +245,8 @@ private:
     void divideSamples(int row, int column)
     {
         const CellPlace place = placeCell(row, column);
-        const std::int32_t* const faces = memory_.faces + (row * CellsAcross + column) * Groups * 8;
+        const std::int32_t* const faces =
+            memory_.seen.samples.data() + (row * CellsAcross + column) * Groups * 8;
         I8 left[Groups];
         for (int group = 0; group < Groups; ++group)
             left[group] = load(faces + 8 * group) != std::int32_t{TileCells::Empty};
@@ -252,7 +254,7 @@ private:
             while (const unsigned lanes = bits(left[first])) {
                 const std::int32_t face = faces[8 * first + __builtin_ctz(lanes)];
                 if (faces_.needsRays(face)) {
-                    const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
+                    const std::uint32_t shape = memory_.seen.runs[face].shapeNumber;
                     addShape(shape, row, column);
                     for (int group = first; group < Groups; ++group)
                         left[group] &= ~findOwn(shape, load(faces + 8 * group));
@@ -276,7 +278,7 @@ private:
     {
         I8 dark[Groups] = {};
         for (std::int32_t i = faces_.firstOutline(face); i; i = faces_.nextOutline(i)) {
-            const ShadowOutline& outline = memory_.shadowOutlines.items[i];
+            const ShadowOutline& outline = memory_.seen.shadows.outlines[i];
             const OutlineFit fit(outline, place);
             if (fit.isOutside)
                 continue;
@@ -296,19 +298,19 @@ private:
 
     void shadeNarrow(std::int32_t number, int row, int column)
     {
-        const NarrowFace& narrow = memory_.narrowFaces.items[number];
+        const NarrowFace& narrow = memory_.seen.narrowFaces[number];
         const std::int32_t face = narrow.face;
         const CellPlace cell = placeCell(row, column);
         if (faces_.needsRays(face)) {
-            const std::uint32_t shape = memory_.runs.items[face].shapeNumber;
-            const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
+            const std::uint32_t shape = memory_.seen.runs[face].shapeNumber;
+            const NarrowPlaces places(memory_.seen.runs[face], narrow, cell);
             rays_.addNarrow(rays_.findWhole(shape), row * CellsAcross + column, number, places.lanes);
             return;
         }
         const CellShade shade = faces_.findShade(face, cell);
         if (shade.face == face)
             return;
-        const NarrowPlaces places(memory_.runs.items[face], narrow, cell);
+        const NarrowPlaces places(memory_.seen.runs[face], narrow, cell);
         darkenNarrow(number, places, shade.isDivided ? findDarkPlaces(face, places) : places.lanes,
                      shade.face);
     }
@@ -320,16 +322,16 @@ private:
         if (!dark)
             return;
         if (dark == places.lanes) {
-            memory_.narrowFaces.items[number].face = darkFace;
+            memory_.seen.narrowFaces[number].face = darkFace;
             return;
         }
-        makeRoom(memory_.narrowFaces, 1);
-        NarrowFace &narrow = memory_.narrowFaces.items[number],
-                   &part = memory_.narrowFaces.items[memory_.narrowFaces.count];
+        memory_.seen.narrowFaces.makeRoom(1);
+        NarrowFace &narrow = memory_.seen.narrowFaces[number],
+                   &part = memory_.seen.narrowFaces[memory_.seen.narrowFaces.count];
         places.divide(narrow, dark, part);
         part.face = darkFace;
         part.next = narrow.next;
-        narrow.next = static_cast<std::int32_t>(memory_.narrowFaces.count++);
+        narrow.next = static_cast<std::int32_t>(memory_.seen.narrowFaces.count++);
     }
 
     unsigned findDarkPlaces(std::int32_t face, const NarrowPlaces& places) const
@@ -337,7 +339,7 @@ private:
         I8 dark{};
         constexpr unsigned All = (1u << ShadowOutline::Lines) - 1;
         for (std::int32_t i = faces_.firstOutline(face); i; i = faces_.nextOutline(i))
-            dark |= areWithin(memory_.shadowOutlines.items[i], All, places.x, places.y);
+            dark |= areWithin(memory_.seen.shadows.outlines[i], All, places.x, places.y);
         return bits(dark);
     }
 

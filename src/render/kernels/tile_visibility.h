@@ -30,26 +30,26 @@ public:
     // Nothing is seen yet, and what was known of another tile is forgotten.
     void begin()
     {
-        makeRoom(memory_.runs, 1);
-        memory_.runs.count = 1;
-        memory_.firstRuns.count = 0;
-        makeRoom(memory_.firstRuns, 1);
-        memory_.firstRuns.items[0] = 1;
-        memory_.shapeCount = 0;
-        memory_.hasShadows = false;
-        memory_.ownShapeCount = ~0u;
-        makeRoom(memory_.layers, 1);
+        memory_.seen.runs.makeRoom(1);
+        memory_.seen.runs.count = 1;
+        memory_.seen.firstRuns.count = 0;
+        memory_.seen.firstRuns.makeRoom(1);
+        memory_.seen.firstRuns[0] = 1;
+        memory_.seen.shapeCount = 0;
+        memory_.seen.shadows.areKnown = false;
+        memory_.seen.shadows.ownShapeCount = ~0u;
+        memory_.layers.makeRoom(1);
         memory_.layers.count = 1;
-        makeRoom(memory_.narrowFaces, 1);
-        memory_.narrowFaces.count = 1;
+        memory_.seen.narrowFaces.makeRoom(1);
+        memory_.seen.narrowFaces.count = 1;
         for (int row = 0; row < CellsAcross; ++row) {
-            store(memory_.cells.layer[row], allInts(0));
-            store(memory_.cells.narrow[row], allInts(0));
-            store(memory_.cells.farthest[row], all(view_.farthestKey));
-            store(memory_.cells.nearest[row], all(view_.farthestKey));
-            store(memory_.cells.face[row], allInts(TileCells::Empty));
-            memory_.cells.isStale[row] = 0;
-            std::memset(memory_.cells.entries[row], 0, sizeof memory_.cells.entries[row]);
+            store(memory_.seen.cells.layer[row], allInts(0));
+            store(memory_.seen.cells.narrow[row], allInts(0));
+            store(memory_.visibility.farthest[row], all(view_.farthestKey));
+            store(memory_.visibility.nearest[row], all(view_.farthestKey));
+            store(memory_.seen.cells.face[row], allInts(TileCells::Empty));
+            memory_.visibility.isStale[row] = 0;
+            std::memset(memory_.seen.cells.entries[row], 0, sizeof memory_.seen.cells.entries[row]);
         }
     }
 
@@ -59,7 +59,7 @@ public:
         leavesOut_ |= cells != 0;
         for (; cells; cells &= cells - 1) {
             const int column = __builtin_ctz(cells);
-            memory_.cells.farthest[row][column] = memory_.cells.nearest[row][column] = LeftOut;
+            memory_.visibility.farthest[row][column] = memory_.visibility.nearest[row][column] = LeftOut;
         }
     }
 
@@ -77,24 +77,24 @@ public:
         if (isHidden(rect, nearestKey))
             return;
         faces_.place(shape);
-        makeRoom(memory_.firstRuns, 2);
-        ++memory_.shapeCount;
+        memory_.seen.firstRuns.makeRoom(2);
+        ++memory_.seen.shapeCount;
         const MeshCluster* const clusters = shape.mesh->clusters + shape.firstCluster;
         for (std::uint32_t i = 0; i < shape.clusterCount; ++i)
             if (shape.clusterCount == 1 || mayBeSeen(shape, clusters[i]))
                 enterCluster(shape, clusters[i]);
-        memory_.firstRuns.items[++memory_.firstRuns.count] = memory_.runs.count;
+        memory_.seen.firstRuns[++memory_.seen.firstRuns.count] = memory_.seen.runs.count;
     }
 
     // For those who colour the samples of a cell one by one. Nothing can be entered any more.
     void openForColors(int row, int column)
     {
-        const std::int32_t face = memory_.cells.face[row][column];
+        const std::int32_t face = memory_.seen.cells.face[row][column];
         if (face == TileCells::Shared)
             mixed_.openAtEnd(row, column);
         else if (face != TileCells::Mixed)
             mixed_.tellSamples(row, column);
-        if (memory_.cells.narrow[row][column] && !memory_.cells.layer[row][column])
+        if (memory_.seen.cells.narrow[row][column] && !memory_.seen.cells.layer[row][column])
             mixed_.lendSamples(row, column);
     }
     void openAll()
@@ -119,7 +119,7 @@ private:
         const I8 touched = columns(rect.left / CellSize, rect.right / CellSize);
         const F8 nearest = all(nearestKey + toleranceOf(view_, nearestKey));
         for (int row = rect.bottom / CellSize; row <= rect.top / CellSize; ++row)
-            if (bits(touched & (nearest >= load(memory_.cells.farthest[row]))) &&
+            if (bits(touched & (nearest >= load(memory_.visibility.farthest[row]))) &&
                 bits(touched & (nearest >= upToDateFarthest(row))))
                 return false;
         return true;
@@ -129,16 +129,17 @@ private:
     // looked for.
     F8 upToDateFarthest(int row)
     {
-        for (unsigned stale = memory_.cells.isStale[row]; stale; stale &= stale - 1)
+        for (unsigned stale = memory_.visibility.isStale[row]; stale; stale &= stale - 1)
             findFarthest(row, __builtin_ctz(stale));
-        return load(memory_.cells.farthest[row]);
+        return load(memory_.visibility.farthest[row]);
     }
-    bool isStale(int row, int column) const { return memory_.cells.isStale[row] >> column & 1; }
+    bool isStale(int row, int column) const { return memory_.visibility.isStale[row] >> column & 1; }
     float findFarthest(int row, int column)
     {
-        const bool isShared = memory_.cells.face[row][column] == TileCells::Shared;
-        memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] & ~(1u << column));
-        return memory_.cells.farthest[row][column] =
+        const bool isShared = memory_.seen.cells.face[row][column] == TileCells::Shared;
+        memory_.visibility.isStale[row] =
+            static_cast<std::uint8_t>(memory_.visibility.isStale[row] & ~(1u << column));
+        return memory_.visibility.farthest[row][column] =
                    isShared ? shared_.findFarthest(row, column) : mixed_.findFarthest(row, column);
     }
 
@@ -155,7 +156,7 @@ private:
 
     void enterCluster(const PlacedShape& shape, const MeshCluster& cluster)
     {
-        makeRoom(memory_.runs, cluster.faceCount);
+        memory_.seen.runs.makeRoom(cluster.faceCount);
         int count = faces_.select(cluster);
         // The parts of large meshes came in by themselves, the nearest first: few of their faces are hidden,
         // unless cells are left out.
@@ -172,16 +173,16 @@ private:
     {
         int kept = 0;
         for (int i = 0; i < count; ++i) {
-            const FaceCandidate candidate = memory_.candidates[i];
+            const FaceCandidate candidate = memory_.visibility.candidates[i];
             const TileRect rect = TileFaces::rectOf(candidate);
             const int bottom = rect.bottom / CellSize, top = rect.top / CellSize, left = rect.left / CellSize,
                       right = rect.right / CellSize;
             const float limit = candidate.highestKey + toleranceOf(view_, candidate.highestKey);
             const auto isHidden = [&](int row, int column) -> unsigned {
-                return !(limit >= memory_.cells.farthest[row][column]);
+                return !(limit >= memory_.visibility.farthest[row][column]);
             };
             const unsigned hasOnlyCorners = top - bottom <= 1 && right - left <= 1;
-            memory_.candidates[kept] = candidate;
+            memory_.visibility.candidates[kept] = candidate;
             kept += !(hasOnlyCorners & isHidden(bottom, left) & isHidden(bottom, right) &
                       isHidden(top, left) & isHidden(top, right));
         }
@@ -191,7 +192,7 @@ private:
     // Answers whether the face is seen anywhere, as far as one knows by now.
     bool enter(const FaceRun& run, const TileRect& rect)
     {
-        const auto number = static_cast<std::int32_t>(memory_.runs.count);
+        const auto number = static_cast<std::int32_t>(memory_.seen.runs.count);
         // A face that touches few pixels, or covers no cell, need not ask how it lies in them.
         const bool hasFewPixels =
             Groups == SampleGrid::PlainGroups && (run.isSmall || rect.right - rect.left + 1 < CellSize);
@@ -224,7 +225,7 @@ private:
             }
             const FaceRows rows(first, last, run.keyY * y + run.keyC);
             for (int column = rect.left / CellSize; column <= rect.right / CellSize; ++column)
-                if (limit >= memory_.cells.farthest[row][column])
+                if (limit >= memory_.visibility.farthest[row][column])
                     isSeen |= enterSamples(run, number, partOf(row, column, rect, run.highestKey), rows);
         }
         return isSeen;
@@ -275,7 +276,7 @@ private:
         }
         const F8 key = run.keyX * middleX + (run.keyY * middleY + run.keyC);
         const F8 highest = key + keyReach, lowest = key - keyReach;
-        cells &= highest + toleranceOf(view_, highest) >= load(memory_.cells.farthest[row]);
+        cells &= highest + toleranceOf(view_, highest) >= load(memory_.visibility.farthest[row]);
         bool isSeen = false;
         for (unsigned left = bits(cells); left; left &= left - 1) {
             const int column = __builtin_ctz(left);
@@ -312,7 +313,7 @@ private:
                    const CellFit& fit, const FaceSides& sides)
     {
         const float limit = fit.highest + toleranceOf(view_, fit.highest);
-        if (fit.isOutside || !(limit >= memory_.cells.farthest[row][column]))
+        if (fit.isOutside || !(limit >= memory_.visibility.farthest[row][column]))
             return false;
         if (run.shape->isTransparent)
             return enterLayer(run, number, row, column);
@@ -351,16 +352,16 @@ private:
         const I8 pixels = shared_.findMorePixels(run, cell.row, cell.column, edges);
         if (!isAny(pixels))
             return false;
-        TileCells& cells = memory_.cells;
+        TileCells& cells = memory_.seen.cells;
         if (cells.face[cell.row][cell.column] != TileCells::Mixed)
             shared_.open(cell.row, cell.column);
-        makeRoom(memory_.narrowFaces, 1);
-        NarrowFace& face = memory_.narrowFaces.items[memory_.narrowFaces.count];
+        memory_.seen.narrowFaces.makeRoom(1);
+        NarrowFace& face = memory_.seen.narrowFaces[memory_.seen.narrowFaces.count];
         face.next = cells.narrow[cell.row][cell.column];
         face.face = number;
         for (int y = 0; y < CellSize; ++y)
             face.pixels[y] = static_cast<std::uint8_t>(pixels[y]);
-        cells.narrow[cell.row][cell.column] = static_cast<std::int32_t>(memory_.narrowFaces.count++);
+        cells.narrow[cell.row][cell.column] = static_cast<std::int32_t>(memory_.seen.narrowFaces.count++);
         markChanged(cell.row, cell.column, cell.highest);
         return true;
     }
@@ -368,15 +369,16 @@ private:
     // Where a face covers a cell and lies before all that was in it.
     bool enterWholeCell(std::int32_t number, int row, int column, float lowest, float highest)
     {
-        TileCells& cells = memory_.cells;
-        float& nearest = cells.nearest[row][column];
+        TileCells& cells = memory_.seen.cells;
+        float& nearest = memory_.visibility.nearest[row][column];
         if (!(lowest > nearest + toleranceOf(view_, nearest)))
             return false;
         cells.face[row][column] = number;
         cells.narrow[row][column] = 0;
-        cells.farthest[row][column] = lowest;
+        memory_.visibility.farthest[row][column] = lowest;
         nearest = highest;
-        cells.isStale[row] = static_cast<std::uint8_t>(cells.isStale[row] & ~(1u << column));
+        memory_.visibility.isStale[row] =
+            static_cast<std::uint8_t>(memory_.visibility.isStale[row] & ~(1u << column));
         return true;
     }
 
@@ -404,14 +406,15 @@ private:
 
     void markChanged(int row, int column, float highest)
     {
-        float& nearest = memory_.cells.nearest[row][column];
+        float& nearest = memory_.visibility.nearest[row][column];
         nearest = max(highest, nearest);
-        memory_.cells.isStale[row] = static_cast<std::uint8_t>(memory_.cells.isStale[row] | 1u << column);
+        memory_.visibility.isStale[row] =
+            static_cast<std::uint8_t>(memory_.visibility.isStale[row] | 1u << column);
     }
 
     void spreadShares(int row, int column)
     {
-        if (memory_.cells.face[row][column] == TileCells::Shared)
+        if (memory_.seen.cells.face[row][column] == TileCells::Shared)
             mixed_.open(row, column);
     }
 
@@ -420,8 +423,8 @@ private:
     {
         spreadShares(row, column);
         const CellPlace place = placeCell(row, column);
-        makeRoom(memory_.layers, 1);
-        SampleLayer& layer = memory_.layers.items[memory_.layers.count];
+        memory_.layers.makeRoom(1);
+        SampleLayer& layer = memory_.layers[memory_.layers.count];
         unsigned any = 0;
         for (int group = 0; group < Groups; ++group) {
             const F8 x = load(samples_.x[group]) + place.x, y = load(samples_.y[group]) + place.y;
@@ -434,8 +437,8 @@ private:
         if (!any)
             return false;
         layer.face = number;
-        layer.next = memory_.cells.layer[row][column];
-        memory_.cells.layer[row][column] = static_cast<std::int32_t>(memory_.layers.count++);
+        layer.next = memory_.seen.cells.layer[row][column];
+        memory_.seen.cells.layer[row][column] = static_cast<std::int32_t>(memory_.layers.count++);
         return true;
     }
 

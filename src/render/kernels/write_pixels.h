@@ -10,7 +10,7 @@ template <int Groups>
 class PixelWriter {
 public:
     // `left` and `bottom` are the tile's place in the picture, in pixels.
-    PixelWriter(const FrameData& frame, TileMemory& memory, int left, int bottom)
+    PixelWriter(const FrameData& frame, ColorMemory& memory, int left, int bottom)
         : frame_(frame),
           memory_(memory),
           left_(left),
@@ -38,9 +38,9 @@ public:
         if (PixelSamples == 1 && frame_.eye == Eye::Only)
             return; // pixels have the same limit
         const int first = (row * CellsAcross + column) * Groups * 8;
-        float* const red = memory_.colors[0].items + first;
-        float* const green = memory_.colors[1].items + first;
-        float* const blue = memory_.colors[2].items + first;
+        float* const red = memory_.colors[0].data() + first;
+        float* const green = memory_.colors[1].data() + first;
+        float* const blue = memory_.colors[2].data() + first;
         for (int i = 0; i < Groups * 8; i += 8) {
             Vector<F8> light = load(red + i, green + i, blue + i);
             if (frame_.eye != Eye::Only)
@@ -71,7 +71,7 @@ public:
         for (int y = 0; y < height; ++y) {
             const auto light = [&](int channel) {
                 const float* const samples =
-                    memory_.colors[channel].items + first + y * CellSize * PixelSamples;
+                    memory_.colors[channel].data() + first + y * CellSize * PixelSamples;
                 if constexpr (PixelSamples == 1)
                     return load(samples);
                 const Columns four = toColumns(samples);
@@ -125,7 +125,7 @@ private:
                 float light[3]{};
                 for (int channel = 0; channel < 3; ++channel) {
                     for (int i = 0; i < 16; ++i)
-                        light[channel] += memory_.colors[channel].items[places[i]] * frame_.filter[i];
+                        light[channel] += memory_.colors[channel][places[i]] * frame_.filter[i];
                 }
                 put(left_ + x, bottom_ + y, toPixel(frame_, light[0], light[1], light[2]));
             }
@@ -145,7 +145,7 @@ private:
     }
 
     const FrameData& frame_;
-    TileMemory& memory_;
+    ColorMemory& memory_;
     const int left_, bottom_;
 };
 
