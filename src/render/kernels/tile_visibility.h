@@ -90,12 +90,14 @@ public:
     void openForColors(int row, int column)
     {
         const std::int32_t face = memory_.seen.cells.face[row][column];
-        if (face == TileCells::Shared)
-            mixed_.openAtEnd(row, column);
-        else if (face != TileCells::Mixed)
-            mixed_.tellSamples(row, column);
-        if (memory_.seen.cells.narrow[row][column] && !memory_.seen.cells.layer[row][column])
-            mixed_.lendSamples(row, column);
+        if (face >= 0)
+            return mixed_.tellSamples(row, column);
+        if constexpr (HasShares) {
+            if (face == TileCells::Shared)
+                mixed_.openAtEnd(row, column);
+            if (memory_.seen.cells.narrow[row][column] && !memory_.seen.cells.layer[row][column])
+                mixed_.lendSamples(row, column);
+        }
     }
     void openAll()
     {
