@@ -11,6 +11,7 @@
 //
 // Plain is what has no more than colours, pictures and highlights, in the quick light or that of a few suns:
 // see plain_faces.h. Shadows of these are faces by then: see tile_shadows.h.
+#include "render/kernels/check_tile.h"
 #include "render/kernels/kernels.h"
 #include "render/kernels/plain_cells.h"
 #include "render/kernels/refine_cells.h"
@@ -71,8 +72,15 @@ private:
         enterAll(visibility, memory_.shapes.opaque);
         enterAll(visibility, memory_.shapes.transparent);
 
-        if (frame_.hasPlainFaces && frame_.realLights && frame_.realLights->casters.levelCount > 0)
+        const CheckedTile checked{frame_, samples, place_, memory_, leftOut};
+        ShownFaces shown;
+        if (TileChecks::areOn)
+            checkSeen(checked, shown);
+        if (frame_.hasPlainFaces && frame_.realLights && frame_.realLights->casters.levelCount > 0) {
             TileShadows<Groups>(frame_, samples, place_, memory_).divide(leftOut);
+            if (TileChecks::areOn)
+                checkShadows(checked, shown);
+        }
 
         std::uint8_t haveOpaque[CellsAcross];
         std::memcpy(haveOpaque, leftOut, sizeof haveOpaque);
@@ -84,7 +92,7 @@ private:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!((leftOut[row] | arePainted_[row]) >> column & 1))
-                    writer_.limitLight(row, column);
+                    limitLight(row, column, wanted);
     }
 
     // True when that was all.
@@ -131,11 +139,34 @@ private:
     // Only for cells without layers, which are never drawn again.
     void finishCell(int row, int column)
     {
-        writer_.limitLight(row, column);
+        limitLight(row, column, nullptr);
         if constexpr (Groups == SampleGrid::RefinedGroups)
             if (frame_.refinement.isOn)
-                refiner_.smooth(row, column);
+                smooth(row, column);
         writer_.writeCell(row, column);
+    }
+
+    void limitLight(int row, int column, const TilePixels* wanted)
+    {
+        if (TileChecks::areOn)
+            checkColors(coloredTile(), row, column, wanted);
+        writer_.limitLight(row, column);
+    }
+
+    void smooth(int row, int column)
+    {
+        LightBounds before;
+        if (TileChecks::areOn)
+            findLight(coloredTile(), row, column, before);
+        refiner_.smooth(row, column);
+        if (TileChecks::areOn)
+            checkSmoothed(coloredTile(), row, column, before);
+    }
+
+    CheckedTile coloredTile() const
+    {
+        const bool isRefined = Groups == SampleGrid::RefinedGroups;
+        return {frame_, isRefined ? frame_.samples : frame_.centers, place_, memory_, arePainted_};
     }
 
     void refine()
@@ -143,7 +174,7 @@ private:
         for (int row = 0; row < CellsAcross; ++row)
             for (int column = 0; column < CellsAcross; ++column)
                 if (!(arePainted_[row] >> column & 1))
-                    refiner_.smooth(row, column);
+                    smooth(row, column);
         if (!refiner_.isAnyLeft())
             return;
         for (const SampleGrid& samples : frame_.refinement.samples) {

@@ -20,6 +20,7 @@ public:
     TileShadows(const FrameData& frame, const SampleGrid& samples, const TilePlace& place, TileMemory& memory)
         : frame_(frame),
           samples_(samples),
+          place_(place),
           memory_(memory),
           mixed_(frame.view, samples, memory),
           shared_(frame.view, samples, nullptr, memory),
@@ -46,6 +47,8 @@ public:
                         divideCell(row, column);
             rays_.find(sun);
             darkenByRays();
+            if (TileChecks::areOn)
+                checkSun({frame_, samples_, place_, memory_, leftOut}, faces_.sun());
         }
     }
 
@@ -345,6 +348,7 @@ private:
 
     const FrameData& frame_;
     const SampleGrid& samples_;
+    const TilePlace place_;
     TileMemory& memory_;
     MixedCells<Groups> mixed_;
     SharedCells shared_;
