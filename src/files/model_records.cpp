@@ -5,6 +5,7 @@
 #include "files/node_records.h"
 #include "scene/background.h"
 #include "scene/catalogue_item.h"
+#include "scene/element_kinds.h"
 #include "scene/lighting.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_object.h"
@@ -131,8 +132,9 @@ void measureByColumns(const ModelReader& reader)
         if (!model.standIn || model.standIn->getShape())
             continue;
         const std::vector<SO*> instances = model.standIn->getSOsShowingThis();
-        const auto inColumn = std::ranges::find_if(
-            instances, [](const SO* instance) { return hasType(instance->getHolder(), "ProductColumn"); });
+        const auto inColumn = std::ranges::find_if(instances, [](const SO* instance) {
+            return kindOf(instance->getHolder()) == ElementKind::Column;
+        });
         if (inColumn != instances.end())
             keepRoomAsIn((*inColumn)->getHolder(), *model.standIn);
     }

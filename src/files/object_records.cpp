@@ -2,7 +2,7 @@
 #include "core/file_names.h"
 #include "files/event_fields.h"
 #include "files/node_records.h"
-#include "scene/catalogue_item.h"
+#include "scene/element_kinds.h"
 #include "scene/qor_animation.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_material.h"
@@ -95,19 +95,13 @@ void writeForeignObject(ModelWriter& writer, const SO& instance)
     writer.objectInside(*object);
 }
 
-// What a holder has out of a catalogue; empty for others, which may hold anything.
-std::string_view itemTypeIn(const QorObject& holder)
-{
-    return hasType(holder, "ProductColumn") ? "product" : hasType(holder, "TesterStub") ? "tester" : "";
-}
-
 // Older files do not say what a model was that cannot be had. In a column of products or the holder of a
 // tester it was one, and its file has the reference for a name.
-void tellByFileName(QorObject& standIn, std::string_view itemType)
+void tellByFileName(QorObject& standIn, ElementKind product)
 {
-    if (itemType.empty() || !standIn.getUserData().empty())
+    if (product == ElementKind::Other || !standIn.getUserData().empty())
         return;
-    standIn.setUserDataValue("type", itemType);
+    standIn.setUserData(typeProperty(product));
     standIn.setUserDataValue("reference",
                              stripExtension(bareNameOf(standIn.getUniverse()->getRemoteFileName())));
 }
@@ -117,11 +111,11 @@ void tellByFileName(QorObject& standIn, std::string_view itemType)
 void readForeignObject(const ModelReader& reader, const StreamItem& reference, SO& instance)
 {
     const ModelReader::Inside model = reader.findInside(reference);
-    const std::string_view itemType = itemTypeIn(instance.getHolder());
-    if (model.standIn && (model.isMissing || !itemType.empty())) {
+    const ElementKind product = instance.getHolder().getElement().product;
+    if (model.standIn && (model.isMissing || product != ElementKind::Other)) {
         // The hooks of the instance know its object by the number.
         model.standIn->setNumber(reference.find(ModelWriter::NumberInModel).as<std::int32_t>().value_or(0));
-        tellByFileName(*model.standIn, itemType);
+        tellByFileName(*model.standIn, product);
         instance.setObject(model.standIn);
     } else
         instance.setObject(model.shown);

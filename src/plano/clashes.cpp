@@ -30,8 +30,7 @@ void addClashes(Clashes& clashes, const Group& group, const Group& other)
 // Strips, labels and the like are not in anybody's way.
 bool isSolid(const QorObject& object)
 {
-    return isShelf(object) || holdsProducts(object) || hasType(object, "BayBack") ||
-           hasType(object, "BaySide");
+    return isShelf(object) || holdsProducts(object) || isBay(object) || roleOf(object) == ElementRole::Side;
 }
 
 // Nothing stands on it, and it stands on a shelf.
@@ -98,10 +97,10 @@ void forgiveReach(Clashes& clashes, const Clashes& before)
 StandingBay::StandingBay(SO& standing) : bay(&standing), box(computeBayBox(standing))
 {
     for (const SO* const item : withHookedItems(standing)) {
-        const ElementKind kind = item->getObject() ? kindOf(*item->getObject()) : ElementKind::Other;
-        if (kind == ElementKind::Shelf)
+        const QorObject* const object = item->getObject();
+        if (object && isShelf(*object))
             boards.add(*item);
-        if (kind != ElementKind::Column && kind != ElementKind::Tester)
+        if (!object || !holdsProducts(*object))
             continue;
         products.add(*item);
         if (item->getHookParent() == bay)

@@ -47,7 +47,7 @@ QorObject& wrap(QorObject& item, QorUniverse& universe, const Str& properties)
 
 QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
 {
-    QorObject& column = addElement(universe, "column", "type=ProductColumn");
+    QorObject& column = addElement(universe, "column", typeProperty(ElementKind::Column));
     layOutProducts(column, product, 1);
     const bool isPegged = product.getUserDataValue("target") == "2";
     addMountHook(column, isPegged ? Mount::OnPegs : Mount::OnShelf);
@@ -60,7 +60,7 @@ QorObject& wrapProduct(QorObject& product, QorUniverse& universe)
 
 QorObject& wrapTester(QorObject& tester, QorUniverse& universe)
 {
-    QorObject& stub = wrap(tester, universe, "type=TesterStub");
+    QorObject& stub = wrap(tester, universe, typeProperty(ElementKind::TesterStub));
     const Box3& box = tester.getBox();
     const Vect3 center = box.center();
     stub.addChildHook(plano_hook::Product, {box.min.x - 1, center.y, box.min.z}, {}, false, true);
@@ -73,7 +73,8 @@ QorObject& wrapTool(QorObject& tool, QorUniverse& universe, const ToolCatalogue&
     const std::optional<ToolKind> kind = catalogue.findKind(tool);
     if (!kind)
         return tool;
-    QorObject& stub = wrap(tool, universe, kind->isFixed ? "type=ToolStub,flags=1" : "type=ToolStub");
+    QorObject& stub =
+        wrap(tool, universe, typeProperty(ElementKind::ToolStub) + (kind->isFixed ? ",flags=1" : ""));
     for (const ToolHook& hook : kind->hooks)
         hook.addTo(stub, tool.getBox());
     return stub;
@@ -93,41 +94,23 @@ int getNumber(const QorObject& object, std::string_view key)
     return textToInt(object.getUserDataValue(key));
 }
 
-ElementKind kindOf(const QorObject& object)
-{
-    const std::string_view type = object.getProperties().getWord("type");
-    return type == "ProductColumn"                ? ElementKind::Column
-           : type == "shelf" || type == "BayBase" ? ElementKind::Shelf
-           : type == "TesterStub"                 ? ElementKind::Tester
-           : type == "ToolStub" || type == "tool" ? ElementKind::Tool
-           : type == "BayBack"                    ? ElementKind::Bay
-                                                  : ElementKind::Other;
-}
-
-bool isShelf(const QorObject& object) { return kindOf(object) == ElementKind::Shelf; }
-
-bool holdsProducts(const QorObject& object)
-{
-    const ElementKind kind = kindOf(object);
-    return kind == ElementKind::Column || kind == ElementKind::Tester;
-}
-
-bool isPlanoItem(const QorObject& object)
-{
-    const ElementKind kind = kindOf(object);
-    return kind == ElementKind::Column || kind == ElementKind::Tester || kind == ElementKind::Tool;
-}
-
-bool isLabel(const QorObject& object) { return hasType(object, "label"); }
+bool isBay(const QorObject& object) { return roleOf(object) == ElementRole::Bay; }
+bool isShelf(const QorObject& object) { return roleOf(object) == ElementRole::Shelf; }
+bool isPlanoItem(const QorObject& object) { return roleOf(object) == ElementRole::Item; }
+bool isColumn(const QorObject& object) { return kindOf(object) == ElementKind::Column; }
+bool holdsProducts(const QorObject& object) { return object.getElement().product != ElementKind::Other; }
+bool carriesItems(const QorObject& object) { return isShelf(object) || isBay(object); }
+bool isPutIntoBay(const QorObject& object) { return isShelf(object) || isPlanoItem(object); }
+bool isLabel(const QorObject& object) { return kindOf(object) == ElementKind::Label; }
 
 bool comesAsBox(const QorObject& item)
 {
-    return hasType(item, "product") && getNumber(item, "parashape") == 1;
+    return kindOf(item) == ElementKind::Product && getNumber(item, "parashape") == 1;
 }
 
 int countProducts(const QorObject& element)
 {
-    if (hasType(element, "product") || hasType(element, "tester")) // its parts are none
+    if (roleOf(element) == ElementRole::Product) // its parts are none
         return 1;
     const List<SO>& parts = element.getSOs();
     return static_cast<int>(std::count_if(parts.begin(), parts.end(), [](const SO& part) {
@@ -135,7 +118,10 @@ int countProducts(const QorObject& element)
     }));
 }
 
-bool isCustomBay(const QorObject& item) { return hasType(item, "tool") && hasPropType(item, "CUSTOM BAY"); }
+bool isCustomBay(const QorObject& item)
+{
+    return kindOf(item) == ElementKind::Tool && hasPropType(item, "CUSTOM BAY");
+}
 
 Str itemNameInside(QorObject& object)
 {
@@ -145,15 +131,20 @@ Str itemNameInside(QorObject& object)
 
 QorObject& makeProductColumn(QorObject& item, QorUniverse& universe, const ToolCatalogue& catalogue)
 {
-    if (hasType(item, "product"))
+    switch (kindOf(item)) {
+    case ElementKind::Product:
         return wrapProduct(item, universe);
-    if (hasType(item, "tester"))
+    case ElementKind::Tester:
         return wrapTester(item, universe);
-    if (hasType(item, "tool") && !isCustomBay(item))
-        return wrapTool(item, universe, catalogue);
-    const bool isForeignColumn = kindOf(item) == ElementKind::Column && item.getUniverse() != &universe;
-    return isForeignColumn ? universe.objects.add(universe.objects.makeUniqueName(item.getName()), &item)
-                           : item;
+    case ElementKind::Tool:
+        return isCustomBay(item) ? item : wrapTool(item, universe, catalogue);
+    case ElementKind::Column:
+        return item.getUniverse() == &universe
+                   ? item
+                   : universe.objects.add(universe.objects.makeUniqueName(item.getName()), &item);
+    default:
+        return item;
+    }
 }
 
 void layOutProducts(QorObject& column, QorObject& product, int count)

@@ -1,12 +1,12 @@
-// What a planogram is made of: bays, shelves, products. Each is an object whose user data is a property
-// string, and whose "type" there says what it is. They stand in one object, the planogram, and hang on each
-// other: shelves on a bay's back, products on a shelf.
+// What a planogram is made of: bays, shelves, products, and what else scene/element_kinds.h lists. They stand
+// in one object, the planogram, and hang on each other: shelves on a bay's back, products on a shelf.
 //
 // Seen by the one who stands before the shelves, x comes towards him, y runs to the right and z upwards.
 // Lengths are millimetres.
 #pragma once
 
 #include "scene/catalogue_item.h"
+#include "scene/element_kinds.h"
 
 #include <string_view>
 
@@ -45,13 +45,15 @@ bool isStackable(const QorObject& object);
 // The whole number at the start of a property; 0 when there is none.
 int getNumber(const QorObject& object, std::string_view key);
 
-// What they are, with one look at the type: each step of a drag asks thousands.
-enum class ElementKind { Other, Bay, Shelf, Column, Tester, Tool };
-ElementKind kindOf(const QorObject& object);
+// What the table of their kinds says of them.
+bool isBay(const QorObject& object);
 bool isShelf(const QorObject& object); // or the base of a bay
 // What stands on shelves or hangs on them: columns of products, testers, shop tools.
 bool isPlanoItem(const QorObject& object);
+bool isColumn(const QorObject& object);
 bool holdsProducts(const QorObject& object); // such an item, but no tool
+bool carriesItems(const QorObject& object);  // a shelf, or a bay with its pegs
+bool isPutIntoBay(const QorObject& object);  // a shelf or an item
 
 // A tag on the products, not one of them.
 bool isLabel(const QorObject& object);

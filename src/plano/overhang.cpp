@@ -17,8 +17,7 @@ namespace {
 bool passesShelf(SO& product)
 {
     const SO* const shelf = product.getHookParent();
-    const ElementKind kind = shelf ? kindOf(*shelf->getObject()) : ElementKind::Other;
-    if (kind != ElementKind::Shelf && kind != ElementKind::Bay)
+    if (!shelf || !carriesItems(*shelf->getObject()))
         return false;
     const auto passes = [](const Box3& box, const Box3& board) {
         return box.min.y < board.min.y - TouchTolerance || box.max.y > board.max.y + TouchTolerance;

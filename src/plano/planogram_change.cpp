@@ -238,9 +238,8 @@ private:
     {
         SO* found = nullptr;
         for (SO* const part : before_.takeOthers(*planogram_)) {
-            const ElementKind kind = part->getObject() ? kindOf(*part->getObject()) : ElementKind::Other;
-            if (kind == ElementKind::Column || kind == ElementKind::Tester ||
-                (kind == ElementKind::Bay && std::exchange(found, part)))
+            const QorObject* const object = part->getObject();
+            if (object && (holdsProducts(*object) || (isBay(*object) && std::exchange(found, part))))
                 return nullptr;
         }
         return found;
@@ -323,7 +322,7 @@ private:
         for (SO* const item : present(items_)) {
             if (item->getHookParent() || !hookTo(*item, *shelf_))
                 continue;
-            if (item->getObject() && hasType(*item->getObject(), "ProductColumn"))
+            if (item->getObject() && isColumn(*item->getObject()))
                 fillColumn(*item->getObject());
         }
     }
@@ -348,10 +347,10 @@ std::unique_ptr<PlanogramChange::Rule> PlanogramChange::makeRule(const std::vect
             return std::make_unique<BayRule>(*planogram_, nullptr, footings_);
         }
     const QorObject* const first = parts.empty() ? nullptr : parts.front()->getObject();
-    switch (first ? kindOf(*first) : ElementKind::Other) {
-    case ElementKind::Shelf:
+    switch (first ? roleOf(*first) : ElementRole::None) {
+    case ElementRole::Shelf:
         return std::make_unique<ShelfRule>(*parts.front());
-    case ElementKind::Bay:
+    case ElementRole::Bay:
         return std::make_unique<BayRule>(*planogram_, parts.front());
     default:
         return std::make_unique<ItemRule>(parts);

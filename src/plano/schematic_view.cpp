@@ -49,7 +49,7 @@ public:
     {
         std::vector<QorObject*> products; // boxes are added to the objects meanwhile
         for (QorObject& object : universe.objects)
-            if (hasType(object, "product"))
+            if (kindOf(object) == ElementKind::Product)
                 products.push_back(&object);
         for (QorObject* const product : products)
             update(*product);
@@ -120,7 +120,10 @@ SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
                     2 * style.fontSize);
 }
 
-bool mayReachOverBay(const QorObject& object) { return isPlanoItem(object) || hasType(object, "Showcase"); }
+bool mayReachOverBay(const QorObject& object)
+{
+    return isPlanoItem(object) || roleOf(object) == ElementRole::Cover;
+}
 
 // At the front of the bay, and above all that stands there: neither hides the other.
 Vect3 placeAbove(const SO& bay, const SchematicBox& plate)
@@ -190,7 +193,7 @@ private:
     // It may stand in several places, and has to fit into all of them.
     void addColumn(const QorObject& object)
     {
-        if (kindOf(object) == ElementKind::Column)
+        if (isColumn(object))
             for (SO* const item : object.getSOsShowingThis())
                 if (&item->getHolder() == &planogram_)
                     add(*item);
@@ -199,7 +202,7 @@ private:
     void add(SO& item)
     {
         for (SO* part = &item; part && items_.insert(part).second; part = part->getHookParent())
-            if (part->getObject() && kindOf(*part->getObject()) == ElementKind::Bay)
+            if (part->getObject() && isBay(*part->getObject()))
                 bays_.push_back(part);
     }
 
@@ -223,7 +226,7 @@ void SchematicView::update(QorObject& planogram, const SchematicStyle& style)
         products.clear();
     }
     const Affected affected(planogram, instances, products);
-    std::erase_if(products, [](const QorObject* object) { return !hasType(*object, "product"); });
+    std::erase_if(products, [](const QorObject* object) { return kindOf(*object) != ElementKind::Product; });
     std::sort(products.begin(), products.end(),
               [](const QorObject* a, const QorObject* b) { return a->getListOrder() < b->getListOrder(); });
 
@@ -263,8 +266,7 @@ bool SchematicView::isBayLabelOutdated(const WorkSOs& changed) const
                        }) ||
            std::any_of(changed.begin(), changed.end(), [&](const SO* instance) {
                const QorObject* const object = instance->getObject();
-               return object &&
-                      (isLabel(*object) || (showsBayNames() && kindOf(*object) == ElementKind::Bay));
+               return object && (isLabel(*object) || (showsBayNames() && isBay(*object)));
            });
 }
 
@@ -300,7 +302,7 @@ SO& SchematicView::takeBayLabel(QorObject& planogram, const SchematicBox& look, 
         before.erase(same);
     } else {
         QorObject& plate = makeSchematicBox(findLabelsUniverse(*planogram.getUniverse()), look);
-        plate.setUserData("type=label");
+        plate.setUserData(typeProperty(ElementKind::Label));
         bayLabels_.push_back({look, NodeWatch<SO>(planogram.createSO(&plate))});
     }
     return *bayLabels_.back().plate;

@@ -51,7 +51,7 @@ public:
           item_(*items.front(), outlook_, items.subspan(1)),
           rows_(planogram, outlook_),
           growthsBefore_(before),
-          isTester_(kindOf(*items.front()->getObject()) == ElementKind::Tester),
+          isTester_(kindOf(*items.front()->getObject()) == ElementKind::TesterStub),
           isInHand_(seating == Seating::KeepItem)
     {
         if (!isInHand_) // on a tilted shelf, those behind stand higher or lower
@@ -160,19 +160,19 @@ private:
     // Answers the neighbour that it may have to push.
     const Pile* take(SO& instance)
     {
-        const ElementKind kind = kindOf(*instance.getObject());
-        if (kind == ElementKind::Other)
+        const ElementEntry& part = instance.getObject()->getElement();
+        if (part.role == ElementRole::Shelf)
+            rows_.addShelf(instance);
+        if (part.role != ElementRole::Bay && part.role != ElementRole::Item)
             return nullptr;
-        if (kind != ElementKind::Shelf && !outlook_.isSharedBy(instance)) {
-            if (kind == ElementKind::Column && !isSeated(instance))
+        if (!outlook_.isSharedBy(instance)) {
+            if (part.kind == ElementKind::Column && !isSeated(instance))
                 strangers_.push_back(&instance);
             return nullptr;
         }
-        if (kind == ElementKind::Shelf)
-            rows_.addShelf(instance);
-        else if (kind == ElementKind::Bay)
+        if (part.role == ElementRole::Bay)
             rows_.addBack(instance);
-        else if (isTester_ && kind != ElementKind::Tester)
+        else if (isTester_ && part.kind != ElementKind::TesterStub)
             return nullptr; // they stand in front of the products
         else if (SO* const lowest = lowestOfMovable(instance))
             return takeNeighbour(instance, *lowest);
@@ -313,10 +313,10 @@ private:
 bool standsFreely(const QorObject& planogram, SO& item)
 {
     const SO* const shelf = item.getHookParent();
-    const ElementKind below = shelf && shelf->getObject() ? kindOf(*shelf->getObject()) : ElementKind::Other;
     const Outlook outlook(item);
-    if ((below != ElementKind::Shelf && below != ElementKind::Bay) || !holdsProducts(*item.getObject()) ||
-        !item.getHookedInstances().empty() || !outlook.isStraight() || !outlook.isSharedBy(*shelf))
+    if (!shelf || !shelf->getObject() || !carriesItems(*shelf->getObject()) ||
+        !holdsProducts(*item.getObject()) || !item.getHookedInstances().empty() || !outlook.isStraight() ||
+        !outlook.isSharedBy(*shelf))
         return false;
     Pile pile(item, outlook);
     pile.fillColumns();
@@ -329,10 +329,8 @@ bool standsFreely(const QorObject& planogram, SO& item)
             return;
         isFree = std::none_of(others.begin(), others.end(), [&](const PlacedInstance& other) {
             const Box3 box = other.object->getBox().transformed(other.matrix);
-            if (!pile.overlaps(box) || other.instance == shelf || other.instance == &item)
-                return false;
-            const ElementKind kind = kindOf(*other.object);
-            return kind != ElementKind::Other && kind != ElementKind::Bay;
+            return pile.overlaps(box) && other.instance != shelf && other.instance != &item &&
+                   isPutIntoBay(*other.object);
         });
     });
     return isFree;

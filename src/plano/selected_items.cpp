@@ -29,10 +29,10 @@ SO* currentItem(IQorinApplication& player)
     return showsOwnScene(view) ? view.getVisuParams().getCurrentSO() : nullptr;
 }
 
-SO* selected(IQorinApplication& player, ElementKind kind)
+SO* selected(IQorinApplication& player, bool (*isWanted)(const QorObject&))
 {
     SO* const current = currentItem(player);
-    return current && current->getObject() && kindOf(*current->getObject()) == kind ? current : nullptr;
+    return current && current->getObject() && isWanted(*current->getObject()) ? current : nullptr;
 }
 
 // Others may show a column of another model, too, and its file would not know of the change.
@@ -108,9 +108,9 @@ bool changeSelectedColumn(IQorinApplication& player, Change change)
 
 } // namespace
 
-SO* selectedProductColumn(IQorinApplication& player) { return selected(player, ElementKind::Column); }
-SO* selectedShelf(IQorinApplication& player) { return selected(player, ElementKind::Shelf); }
-SO* selectedBay(IQorinApplication& player) { return selected(player, ElementKind::Bay); }
+SO* selectedProductColumn(IQorinApplication& player) { return selected(player, isColumn); }
+SO* selectedShelf(IQorinApplication& player) { return selected(player, isShelf); }
+SO* selectedBay(IQorinApplication& player) { return selected(player, isBay); }
 
 QorObject* selectedProduct(IQorinApplication& player)
 {

@@ -1,6 +1,7 @@
 #include "scene/catalogue_item.h"
 
 #include "core/numbers.h"
+#include "scene/element_kinds.h"
 #include "scene/preparation.h"
 #include "scene/qor_shape.h"
 #include "scene/qor_universe.h"
@@ -17,8 +18,8 @@ bool hasType(const QorObject& object, std::string_view type)
 QorObject* productInside(QorObject& object, Tools tools)
 {
     for (QorObject* inside = &object; inside;) {
-        if (hasType(*inside, "product") || hasType(*inside, "tester") ||
-            (tools == Tools::Included && hasType(*inside, "tool")))
+        const ElementEntry& item = inside->getElement();
+        if (item.role == ElementRole::Product || (tools == Tools::Included && item.kind == ElementKind::Tool))
             return inside;
         const SO* const first = inside->getSOs().getFirst();
         inside = first ? first->getObject() : nullptr;

@@ -1,5 +1,6 @@
 #include "scene/qor_object.h"
 
+#include "scene/element_kinds.h"
 #include "scene/item_names.h"
 #include "scene/qor_light_source.h"
 #include "scene/qor_universe.h"
@@ -29,6 +30,7 @@ QorObject& QorObject::operator=(const QorObject& source)
     flags_ = source.flags_;
     userData_ = source.userData_;
     properties_ = source.properties_;
+    element_ = source.element_;
     clearHooks();
     for (const ParentHookReference& hook : source.parentHooks_)
         newParentHook(&hook);
@@ -185,9 +187,17 @@ void QorObject::setUserData(std::string_view text)
 
 const PropertyMap& QorObject::getProperties() const
 {
-    if (!properties_)
+    if (!properties_) {
         properties_.emplace(userData_);
+        element_ = &findElement(properties_->getWord("type"));
+    }
     return *properties_;
+}
+
+const ElementEntry& QorObject::getElement() const
+{
+    getProperties();
+    return *element_;
 }
 
 void QorObject::setUserDataValue(std::string_view key, std::string_view value)
@@ -199,8 +209,7 @@ void QorObject::setUserDataValue(std::string_view key, std::string_view value)
 
 bool QorObject::isStuckOn() const
 {
-    const PropertyMap& properties = getProperties();
-    return properties.has("type", "label") || properties.has("propType", "STICKER");
+    return kindOf(*this) == ElementKind::Label || getProperties().has("propType", "STICKER");
 }
 
 SO* QorObject::createSOAt(const Vect3& position, const Vect3& orientation, const Vect3& scales, float size,

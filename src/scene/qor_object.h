@@ -18,6 +18,7 @@
 
 namespace qorin {
 
+struct ElementEntry;
 class QorLightSource;
 
 class QorObject : public UniNode {
@@ -50,6 +51,7 @@ public:
 
     // Where the text is a property string. It is taken apart once; a missing value is empty.
     const PropertyMap& getProperties() const;
+    const ElementEntry& getElement() const; // what it is in a planogram, as they say
     Str getUserDataValue(std::string_view key) const { return getProperties().get(key); }
     void setUserDataValue(std::string_view key, std::string_view value);
 
@@ -244,6 +246,7 @@ private:
     std::array<bool, FlagCount> flags_{};
     Str userData_;
     mutable std::optional<PropertyMap> properties_; // until the text changes
+    mutable const ElementEntry* element_ = nullptr; // known as soon as they are
 
     List<ParentHookReference> parentHooks_;
     List<ChildHookReference> childHooks_;

@@ -223,7 +223,7 @@ protected:
     void alignOnShelf()
     {
         const SO& shelf = *anyOf(shelves());
-        WorkSOs row = hookedOfType(shelf, "ProductColumn");
+        WorkSOs row = hookedColumnsOf(shelf);
         std::erase_if(row, [this](const SO* item) {
             return !item->getHookedInstances().empty() || item->isFrozen() || dice.below(4) == 0;
         });
@@ -430,7 +430,7 @@ protected:
     Str findLooseTool()
     {
         for (const SO* const item : items()) {
-            if (kindOf(*item->getObject()) != ElementKind::Tool)
+            if (holdsProducts(*item->getObject()))
                 continue;
             const HooksAssociation* const hooks = item->getAssociation();
             if (!hooks)
@@ -454,7 +454,7 @@ protected:
             };
             if (object.getProperties().has("view", "schematic") && object.getSOsShowingThis().empty())
                 return "a box shows no product";
-            if (!hasType(object, "product"))
+            if (kindOf(object) != ElementKind::Product)
                 continue;
             int boxes = 0;
             for (const SO& part : object.getSOs()) {
@@ -483,7 +483,7 @@ protected:
     {
         WorkSOs items = productColumnsOf(planogram());
         std::erase_if(items, [](const SO* item) {
-            return !item->isFrozen() || hasType(*item->getHookParent()->getObject(), "ProductColumn");
+            return !item->isFrozen() || isColumn(*item->getHookParent()->getObject());
         });
         return look(items);
     }
@@ -492,7 +492,7 @@ protected:
     {
         WorkSOs all;
         for (SO& instance : planogram().getSOs())
-            if (instance.getObject() && kindOf(*instance.getObject()) != ElementKind::Other)
+            if (instance.getObject() && (isBay(*instance.getObject()) || isPutIntoBay(*instance.getObject())))
                 all.push_back(&instance);
         return look(all);
     }

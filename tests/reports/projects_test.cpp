@@ -491,26 +491,26 @@ TEST_F(ProjectsOfCatalogueTest, HaveTheSameFiguresWhenModelsAreGoneOrDamaged)
 TEST_F(ProjectsOfCatalogueTest, ChangeWithoutTheirModelsAsWithThem)
 {
     const Str project = makeProject({0, 1, 2, 3, 4, 5, 6, 7, 8, 9});
-    const auto changeAll = [&](ElementKind kind, const char* statement) {
+    const auto changeAll = [&](ElementRole role, const char* statement) {
         for (SO* const part : planogram().getSOsFromHighest())
-            if (part->getObject() && kindOf(*part->getObject()) == kind) {
+            if (part->getObject() && roleOf(*part->getObject()) == role) {
                 planner->camera().setCurrentSO(part, VisuParamsX::ClearSelection);
                 planner->player->runScript(statement);
             }
     };
-    const std::pair<ElementKind, const char*> changes[] = {
-        {ElementKind::Shelf, "Plano SetShelfDepth 45"},
-        {ElementKind::Shelf, "Plano SetShelfThickness 2"},
-        {ElementKind::Column, "Plano SetProdCount 2"},
-        {ElementKind::Column, "Plano SetProdWidth 20"},
-        {ElementKind::Column, "Instance Copy; Plano SetProdCount 0"},
-        {ElementKind::Bay, "Plano AddBay"},
-        {ElementKind::Bay, "Plano ToggleSchematicView"}};
+    const std::pair<ElementRole, const char*> changes[] = {
+        {ElementRole::Shelf, "Plano SetShelfDepth 45"},
+        {ElementRole::Shelf, "Plano SetShelfThickness 2"},
+        {ElementRole::Item, "Plano SetProdCount 2"},
+        {ElementRole::Item, "Plano SetProdWidth 20"},
+        {ElementRole::Item, "Instance Copy; Plano SetProdCount 0"},
+        {ElementRole::Bay, "Plano AddBay"},
+        {ElementRole::Bay, "Plano ToggleSchematicView"}};
     const Str products = folder / "zProducts", away = folder / "away";
-    for (const auto& [kind, statement] : changes) {
+    for (const auto& [role, statement] : changes) {
         std::filesystem::rename(products, away);
         open(project);
-        changeAll(kind, statement);
+        changeAll(role, statement);
         const std::vector<Str> changed = readFigures();
         const Str saved = planner->run("Model SaveToString");
         std::filesystem::rename(away, products);
