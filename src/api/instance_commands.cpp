@@ -54,7 +54,7 @@ template <class Add>
 Str addWithUndo(Call& call, const QorObject* object, Add add)
 {
     Planogram* const planogram = call.guest ? nullptr : call.player.getPlanogram();
-    const bool isPart = planogram && object && (isShelf(*object) || isPlanoItem(*object));
+    const bool isPart = planogram && object && isPutIntoBay(*object);
     auto before = isPart ? takeSnapshot(call.player) : nullptr;
     SO* const added = add();
     pushUndo(call.player, std::move(before), added != nullptr);

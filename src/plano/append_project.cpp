@@ -17,7 +17,7 @@ bool appendProject(QorObject& planogram, QorUniverse& other)
     planogram.getUniverse()->mergeFrom(other);
     const float start = added->getBox().min.y;
     for (SO& instance : added->getSOs())
-        if (instance.getObject() && hasType(*instance.getObject(), "BayBack")) {
+        if (instance.getObject() && isBay(*instance.getObject())) {
             const SO::Thaw thaw(instance);
             instance.setPosition(instance.getPosition() +
                                  Vect3{0, planogram.getBox().valid() ? end - start : 0, 0});

@@ -35,7 +35,7 @@ std::optional<float> depthBehind(const SO& item)
         const QorObject* const object = holder->getObject();
         if (object && isShelf(*object))
             return object->getBox().size().x - frontOffset(*holder);
-        if (object && hasType(*object, "BayBack"))
+        if (object && isBay(*object))
             return getPegsDepth(*holder);
     }
     return std::nullopt;
@@ -80,7 +80,7 @@ void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& 
     const Box3 front = column.getBox();
     QorObject& plate = makeSchematicBox(*column.getUniverse(),
                                         labelFor(front.size().y, text, style.fontName, style.fontSize));
-    plate.setUserData("type=label,look=" + toPropertyValue(key));
+    plate.setUserData(typeProperty(ElementKind::Label) + ",look=" + toPropertyValue(key));
     column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});
 }
 
@@ -195,11 +195,12 @@ void updateShelfItems(SO& shelf, const LabelStyle& style, const std::unordered_s
         QorObject* const object = item->getObject();
         if (!object || (only && !only->count(item)))
             continue;
-        if (hasType(*object, "ProductColumn"))
+        const ElementKind kind = kindOf(*object);
+        if (kind == ElementKind::Column)
             updateColumn(*object, style);
-        else if (hasType(*object, "TesterStub"))
+        else if (kind == ElementKind::TesterStub)
             updateTesterHook(*object, frontOffset(shelf));
-        else if (hasType(*object, "ToolStub"))
+        else if (kind == ElementKind::ToolStub)
             applyWidthFlag(*item);
     }
 }

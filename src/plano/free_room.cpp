@@ -26,8 +26,7 @@ std::vector<Box3> boxesBeside(const SO& shelf, const SO& bay)
 {
     std::vector<Box3> boxes;
     for (const SO* const part : hookedItemsOf(bay))
-        if (!part->hangsOn(shelf) && part->getObject() &&
-            (isShelf(*part->getObject()) || isPlanoItem(*part->getObject())))
+        if (!part->hangsOn(shelf) && part->getObject() && isPutIntoBay(*part->getObject()))
             boxes.push_back(part->getBox());
     return boxes;
 }

@@ -55,7 +55,7 @@ void addProductHooks(QorObject& shelf, const Box3& box, float frontMargin)
 QorObject& makeShelf(QorUniverse& universe, const ShelfDesign& design)
 {
     QorObject& shelf = buildBoxObject(universe, design.size, design.name);
-    Str properties = design.isBase ? "type=BayBase" : "type=shelf";
+    Str properties = typeProperty(design.isBase ? ElementKind::Base : ElementKind::Shelf);
     if (design.maxFacings && *design.maxFacings >= 0)
         properties += ",MaxFacings=" + intToText(*design.maxFacings);
     shelf.setUserData(properties);
@@ -136,7 +136,7 @@ public:
             addHook(*back_.getObject(), hook,
                     {back.max.x, (isLeft ? -0.5f : 0.5f) * design_.bayWidth, back.min.z}, true);
             QorObject& side = buildBoxObject(universe_, size, "side");
-            side.setUserData("type=BaySide");
+            side.setUserData(typeProperty(ElementKind::Side));
             const Box3& box = side.getBox();
             addChildHook(side, hook, {box.min.x, isLeft ? box.max.y : box.min.y, box.min.z});
             hang(side, structure_, hook);
@@ -150,7 +150,7 @@ public:
                                              {design_.baseDepth + Gap + design_.showcaseFrontMargin,
                                               design_.bayWidth + Gap, design_.showcaseHeight + Gap},
                                              "showcase");
-        showcase.setUserData("type=Showcase");
+        showcase.setUserData(typeProperty(ElementKind::Showcase));
         showcase.setFlag(QorObject::LookedThrough, true);
         const Box3& box = showcase.getBox();
         addChildHook(showcase, plano_hook::Shelf,
@@ -182,8 +182,9 @@ private:
     {
         const float width = design_.bayWidth + 2 * design_.bayBackHorizMargins;
         QorObject& back = buildBoxObject(universe_, {design_.bayBackDepth, width, height_}, "bayback");
-        back.setUserData("type=BayBack,name=" + toPropertyValue(design_.bayName) + ",MinShelfZ=" +
-                         formatFixed(0, 3) + ",MaxShelfZ=" + formatFixed(height_ - design_.shelfHeight, 3) +
+        back.setUserData(typeProperty(ElementKind::Bay) + ",name=" + toPropertyValue(design_.bayName) +
+                         ",MinShelfZ=" + formatFixed(0, 3) +
+                         ",MaxShelfZ=" + formatFixed(height_ - design_.shelfHeight, 3) +
                          ",PegsDepth=" + formatFixed(design_.pegsDepth, 3));
         addBackHooks(back);
         back.setFlag(QorObject::Hidden, !design_.backPanel);
@@ -237,7 +238,7 @@ private:
 ShelfDesign designWith(const ShelfChange& change, const SO& shelf)
 {
     const Vect3 size = shelf.getObject()->getBox().size();
-    const bool isBase = hasType(*shelf.getObject(), "BayBase");
+    const bool isBase = kindOf(*shelf.getObject()) == ElementKind::Base;
     return {.name = isBase ? "baseshelf" : "stdshelf",
             .isBase = isBase,
             .size = {change.depth.value_or(size.x), change.width.value_or(size.y),

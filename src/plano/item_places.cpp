@@ -145,7 +145,7 @@ void ItemPlaces::putBack()
     // Another shelf may have had less room behind them. Whoever is seated next has to see them as they are.
     for (const Place* const place : moved)
         if (QorObject* const object = place->instance->getObject();
-            place->hangs && object && hasType(*object, "ProductColumn"))
+            place->hangs && object && isColumn(*object))
             fillColumn(*object);
 }
 

@@ -28,7 +28,7 @@ const QorColor* colorOf(const SO& part)
 bool prefsFromBay(const SO& bay, PlanoPrefs& prefs)
 {
     const QorObject* const back = bay.getObject();
-    if (!back || !hasType(*back, "BayBack"))
+    if (!back || !isBay(*back))
         return false;
     const Vect3 backSize = sizeOf(bay);
     prefs.set(&V::backPanel, !back->hasFlag(QorObject::Hidden));
@@ -41,7 +41,7 @@ bool prefsFromBay(const SO& bay, PlanoPrefs& prefs)
     const SO *shelf = nullptr, *base = nullptr; // the lowest of each
     const WorkSOs shelves = shelvesOf(bay);
     for (const SO* const part : shelves)
-        (hasType(*part->getObject(), "BayBase") ? base : shelf) = part;
+        (kindOf(*part->getObject()) == ElementKind::Base ? base : shelf) = part;
     const int count = std::max(1, static_cast<int>(shelves.size()));
     prefs.set(&V::nrOfShelves, count);
     prefs.set(&V::base, base != nullptr);
@@ -75,7 +75,8 @@ bool prefsFromBay(const SO& bay, PlanoPrefs& prefs)
                                             static_cast<float>(count - 1));
     }
 
-    const WorkSOs sides = hookedOfType(bay, "BaySide"), showcases = hookedOfType(bay, "Showcase");
+    const WorkSOs sides = hookedOfKind(bay, ElementKind::Side),
+                  showcases = hookedOfKind(bay, ElementKind::Showcase);
     prefs.set(&V::lateralSides, !sides.empty());
     if (!sides.empty())
         prefs.set(&V::lateralSidesThickness, sizeOf(*sides.front()).y);

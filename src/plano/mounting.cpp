@@ -15,7 +15,7 @@ namespace qorin {
 
 Mount getMount(const QorObject& object)
 {
-    if (hasType(object, "ProductColumn")) {
+    if (isColumn(object)) {
         for (const ChildHookReference& hook : object.getChildHooks()) {
             if (hook.getClass() == plano_hook::Product)
                 return Mount::OnShelf;
@@ -34,7 +34,7 @@ void addMountHook(QorObject& column, Mount mount)
 
 void setProductColumnMount(QorObject& column, Mount mount)
 {
-    if (!hasType(column, "ProductColumn"))
+    if (!isColumn(column))
         return;
     column.clearHooks();
     if (mount != Mount::None)
@@ -96,13 +96,13 @@ int productColumnCount(const SO& shelf)
 {
     const WorkSOs items = hookedItemsOf(shelf);
     return static_cast<int>(std::count_if(items.begin(), items.end(), [](const SO* item) {
-        return item->getObject() && hasType(*item->getObject(), "ProductColumn");
+        return item->getObject() && isColumn(*item->getObject());
     }));
 }
 
 bool canTakeProduct(const SO& shelf, const QorObject& item)
 {
-    const std::optional<int> most = hasType(item, "ProductColumn") ? maxFacings(shelf) : std::nullopt;
+    const std::optional<int> most = isColumn(item) ? maxFacings(shelf) : std::nullopt;
     return !most || productColumnCount(shelf) < *most;
 }
 
@@ -135,7 +135,7 @@ LinkCondition canCarryAt(const Vect3& middle)
 {
     return [middle](const SO& parent, const QorObject& item) {
         const QorObject& object = *parent.getObject();
-        if (hasType(object, "ProductColumn")) {
+        if (isColumn(object)) {
             const float place = (middle * inverse(parent.getMatrix())).y;
             if (place < object.getBox().min.y || place > object.getBox().max.y)
                 return false;

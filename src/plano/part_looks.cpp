@@ -25,7 +25,7 @@ PartLooks::Look::Look(QorObject& part)
       mount(getMount(part)),
       isStackable(part.findParentHook(plano_hook::Stacked))
 {
-    if (hasType(part, "ProductColumn"))
+    if (isColumn(part))
         product = firstInside(part);
     else
         for (SO& inside : part.getSOs())

@@ -129,7 +129,7 @@ void Pile::fillColumns()
 {
     visitLowest([](SO& item) {
         for (const SO* const part : withHookedItems(item))
-            if (part->getObject() && hasType(*part->getObject(), "ProductColumn"))
+            if (part->getObject() && isColumn(*part->getObject()))
                 fillColumn(*part->getObject());
     });
     measure();

@@ -24,7 +24,8 @@ QorObject& makeProductObject(QorUniverse& universe, const ProductBox& product)
     QorObject& box = findUnitBox(universe);
     QorObject& object = universe.objects.add(universe.objects.makeUniqueName("prod"));
     object.createSO(&box)->setScales(product.size);
-    object.setUserData(makeProductProperties("product", product.texts, product.color));
+    object.setUserData(
+        makeProductProperties(entryOf(ElementKind::Product).type, product.texts, product.color));
     return object;
 }
 

@@ -52,7 +52,7 @@ WorkSOs baysOf(const QorObject& planogram, Bays which)
     SortedByKey bays;
     for (SO& instance : planogram.getSOs()) {
         const QorObject* const object = instance.getObject();
-        if (object && hasType(*object, "BayBack") && (which == Bays::All || !standsFree(instance)))
+        if (object && isBay(*object) && (which == Bays::All || !standsFree(instance)))
             bays.add(instance, instance.getAbsolutePosition().y);
     }
     return bays.take();
@@ -61,12 +61,12 @@ WorkSOs baysOf(const QorObject& planogram, Bays which)
 bool standsFree(const SO& bay) { return bay.getObject()->getProperties().has("free", "1"); }
 
 WorkSOs shelvesOf(const SO& bay) { return hookedFromTop(bay, isShelf); }
-WorkSOs toolsOf(const SO& bay) { return hookedOfType(bay, "tool"); }
-WorkSOs hookedColumnsOf(const SO& bay) { return hookedOfType(bay, "ProductColumn"); }
+WorkSOs toolsOf(const SO& bay) { return hookedOfKind(bay, ElementKind::Tool); }
+WorkSOs hookedColumnsOf(const SO& bay) { return hookedOfKind(bay, ElementKind::Column); }
 
-WorkSOs hookedOfType(const SO& parent, std::string_view type)
+WorkSOs hookedOfKind(const SO& parent, ElementKind kind)
 {
-    return hookedFromTop(parent, [&](const QorObject& object) { return hasType(object, type); });
+    return hookedFromTop(parent, [&](const QorObject& object) { return kindOf(object) == kind; });
 }
 
 WorkSOs hookedItemsOf(const SO& parent)
@@ -126,8 +126,7 @@ WorkSOs productColumnsOf(const QorObject& planogram, bool (*isWanted)(SO& column
     SortedByKey columns;
     for (SO& instance : planogram.getSOs()) {
         QorObject* const object = instance.getObject();
-        if (object && hasType(*object, "ProductColumn") && (!isWanted || isWanted(instance)) &&
-            productInside(*object))
+        if (object && isColumn(*object) && (!isWanted || isWanted(instance)) && productInside(*object))
             columns.add(instance, instance.getAbsolutePosition().y);
     }
     return columns.take();
@@ -143,7 +142,7 @@ Box3 computeBayBox(const SO& bay, const Mat4& toFrame)
         add(bay);
     for (const SO* const hooked : bay.getHookedInstances())
         if (const QorObject* const object = hooked->getObject();
-            object && (isShelf(*object) || hasType(*object, "BaySide")))
+            object && (isShelf(*object) || roleOf(*object) == ElementRole::Side))
             add(*hooked);
     return box;
 }

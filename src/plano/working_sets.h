@@ -2,11 +2,11 @@
 // that came later is first. The lists must not outlive a change that removes instances.
 #pragma once
 
+#include "scene/element_kinds.h"
 #include "scene/qor_object.h"
 
 #include <cstdint>
 #include <limits>
-#include <string_view>
 #include <vector>
 
 namespace qorin {
@@ -22,7 +22,7 @@ bool standsFree(const SO& bay);
 WorkSOs shelvesOf(const SO& bay);
 WorkSOs toolsOf(const SO& bay);
 WorkSOs hookedColumnsOf(const SO& bay);
-WorkSOs hookedOfType(const SO& parent, std::string_view type);
+WorkSOs hookedOfKind(const SO& parent, ElementKind kind);
 
 // All that hangs on something, from left to right as one sees it who stands before that, and behind each what
 // hangs on that in turn.

@@ -10,11 +10,6 @@
 
 namespace qorin {
 
-bool hasType(const QorObject& object, std::string_view type)
-{
-    return object.getProperties().has("type", type);
-}
-
 QorObject* productInside(QorObject& object, Tools tools)
 {
     for (QorObject* inside = &object; inside;) {

@@ -4,12 +4,7 @@
 
 #include "scene/qor_object.h"
 
-#include <string_view>
-
 namespace qorin {
-
-// An exact comparison. An object without a property string has no type.
-bool hasType(const QorObject& object, std::string_view type);
 
 // The product or tester that an element is made of, on its own or inside. Null when there is none.
 enum class Tools { LeftOut, Included };

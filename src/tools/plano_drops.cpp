@@ -61,7 +61,7 @@ QorMaterial* findMaterial(const SO& instance)
 auto tellerOf(IQorinApplication& player, const QorObject& product)
 {
     return [&player, reference = product.getUserDataValue("reference"),
-            table = hasType(product, "tool") ? "PROP" : "PRODUCT"](Color24 color) {
+            table = kindOf(product) == ElementKind::Tool ? "PROP" : "PRODUCT"](Color24 color) {
         if (reference.empty())
             return;
         queueDBCommand(player, Str("UPDATE ") + table +

@@ -17,7 +17,7 @@ namespace {
 
 constexpr Vect3 X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
 
-// Works on the parts of one type, one at a time.
+// Works on the parts of one role, one at a time.
 class PartTool : public InstanceTool {
 public:
     void update(IQorinView& view) override { takeCurrent(view); }
@@ -35,7 +35,7 @@ public:
     }
 
 protected:
-    explicit PartTool(std::string_view type) : type_(type) {}
+    explicit PartTool(ElementRole role) : role_(role) {}
 
 private:
     // A part is more than its instance, which is all that would be copied.
@@ -59,12 +59,18 @@ private:
     // Itself, or what it hangs on, directly or over others.
     SO* findPart(SO* instance) const
     {
-        while (instance && !(instance->getObject() && hasType(*instance->getObject(), type_)))
+        while (instance && !(instance->getObject() && isFor(*instance->getObject())))
             instance = instance->getHookParent();
         return instance;
     }
 
-    const std::string_view type_;
+    bool isFor(const QorObject& object) const
+    {
+        const ElementEntry& part = object.getElement();
+        return part.role == role_ && !part.isBuiltIn;
+    }
+
+    const ElementRole role_;
 };
 
 // The products stand on their shelves again in the end, or nothing has moved.
@@ -107,7 +113,7 @@ private:
 
 class ShelfTool final : public PartTool {
 public:
-    ShelfTool() : PartTool("shelf") {}
+    ShelfTool() : PartTool(ElementRole::Shelf) {}
 
 private:
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& shelf) override
@@ -177,7 +183,7 @@ private:
 
 class BayMoveTool final : public PartTool {
 public:
-    explicit BayMoveTool(Place place) : PartTool("BayBack"), place_(place) {}
+    explicit BayMoveTool(Place place) : PartTool(ElementRole::Bay), place_(place) {}
 
     // The menu matches the camera to a bay and the box while this tool is there.
     void update(IQorinView& view) override
@@ -200,7 +206,7 @@ private:
 
 class BayTurnTool final : public PartTool {
 public:
-    BayTurnTool() : PartTool("BayBack") {}
+    BayTurnTool() : PartTool(ElementRole::Bay) {}
 
 private:
     std::unique_ptr<InstanceDrag> beginDragOf(IQorinView& view, PixelPoint press, SO& bay) override

@@ -368,7 +368,7 @@ private:
     {
         WorkSOs found;
         for (SO& instance : planogram().getSOs())
-            if (instance.getObject() && hasType(*instance.getObject(), "ProductColumn"))
+            if (instance.getObject() && isColumn(*instance.getObject()))
                 found.push_back(&instance);
         return found;
     }

@@ -76,7 +76,7 @@ inline bool standsOnSomething(const QorObject& planogram, const SO& item)
 inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
 {
     const SO* lowest = &item;
-    while (lowest->getHookParent() && hasType(*lowest->getHookParent()->getObject(), "ProductColumn"))
+    while (lowest->getHookParent() && isColumn(*lowest->getHookParent()->getObject()))
         lowest = lowest->getHookParent();
     if (lowest == &item)
         return false;
@@ -119,7 +119,7 @@ inline bool hangsInBoard(const QorObject& planogram, const SO& item)
 inline Str findBlownUp(const QorObject& planogram)
 {
     for (const SO& part : planogram.getSOs())
-        if (part.getObject() && (isShelf(*part.getObject()) || hasType(*part.getObject(), "BayBack")) &&
+        if (part.getObject() && (isShelf(*part.getObject()) || isBay(*part.getObject())) &&
             (part.getSize() != 1 || part.getScales() != Vect3{1, 1, 1}))
             return describe(part) + " has been blown up";
     return {};
