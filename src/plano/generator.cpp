@@ -19,8 +19,7 @@ namespace qorin {
 namespace {
 
 struct ShelfDesign {
-    std::string_view name = "stdshelf";
-    bool isBase = false;
+    ElementKind kind = ElementKind::Shelf;
     Vect3 size; // depth, length, thickness
     float frontMargin = 0, distanceFromBack = 0, lateralOffset = 0;
     std::optional<int> maxFacings = {};
@@ -54,8 +53,9 @@ void addProductHooks(QorObject& shelf, const Box3& box, float frontMargin)
 
 QorObject& makeShelf(QorUniverse& universe, const ShelfDesign& design)
 {
-    QorObject& shelf = buildBoxObject(universe, design.size, design.name);
-    Str properties = typeProperty(design.isBase ? ElementKind::Base : ElementKind::Shelf);
+    const bool isBase = design.kind == ElementKind::Base;
+    QorObject& shelf = buildBoxObject(universe, design.size, isBase ? "baseshelf" : "stdshelf");
+    Str properties = typeProperty(design.kind);
     if (design.maxFacings && *design.maxFacings >= 0)
         properties += ",MaxFacings=" + intToText(*design.maxFacings);
     shelf.setUserData(properties);
@@ -72,7 +72,7 @@ QorObject& makeShelf(QorUniverse& universe, const ShelfDesign& design)
     addHook(shelf, plano_hook::ShelfFront, {box.max.x, middle.y, top}, false);
     addHook(shelf, plano_hook::ShelfBack, {box.min.x, middle.y, top}, false);
     addHook(shelf, plano_hook::Display, {middle.x, middle.y, top}, false);
-    if (design.isBase)
+    if (isBase)
         addHook(shelf, plano_hook::BaseTop, {box.max.x, middle.y, top}, true);
     for (const float end : {box.min.y, box.max.y}) {
         HotSegment& segment = shelf.newHotSegment();
@@ -105,8 +105,7 @@ public:
     void addBase()
     {
         QorObject& base =
-            makeShelf(universe_, {.name = "baseshelf",
-                                  .isBase = true,
+            makeShelf(universe_, {.kind = ElementKind::Base,
                                   .size = {design_.baseDepth, design_.bayWidth, design_.baseHeight},
                                   .frontMargin = design_.productsFrontMargin});
         hang(base, structure_, plano_hook::Shelf);
@@ -238,9 +237,7 @@ private:
 ShelfDesign designWith(const ShelfChange& change, const SO& shelf)
 {
     const Vect3 size = shelf.getObject()->getBox().size();
-    const bool isBase = kindOf(*shelf.getObject()) == ElementKind::Base;
-    return {.name = isBase ? "baseshelf" : "stdshelf",
-            .isBase = isBase,
+    return {.kind = kindOf(*shelf.getObject()),
             .size = {change.depth.value_or(size.x), change.width.value_or(size.y),
                      change.thickness.value_or(size.z)},
             .frontMargin = change.frontMargin.value_or(frontOffset(shelf)),
