@@ -3,7 +3,6 @@
 #include "scene/qor_universe.h"
 
 #include <algorithm>
-#include <ranges>
 
 namespace qorin {
 
@@ -20,12 +19,12 @@ void QorUniHistory::addToAll(const QorUniMemento& before, const QorUniMemento& a
 {
     SideChange change(before.getPieces(), after.getPieces());
     const QorUniMemento* next = nullptr;
-    for (const auto& memento : std::views::reverse(memos_)) {
-        if (!memento->add(change, before, after))
+    for (auto memento = memos_.rbegin(); memento != memos_.rend(); ++memento) {
+        if (!(*memento)->add(change, before, after))
             break;
         if (next)
-            memento->setNext(*next);
-        next = memento.get();
+            (*memento)->setNext(*next);
+        next = memento->get();
     }
 }
 
