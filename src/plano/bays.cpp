@@ -246,9 +246,9 @@ bool joinRow(SO& bay, PartsUntil before)
     if (others.back() != &bay || standsFree(bay) || bay.getOrientation() != Vect3())
         return false;
     others.pop_back();
-    const auto row =
-        std::ranges::stable_partition(others, [](const SO* other) { return standsFree(*other); });
-    const std::optional<float> end = endOfRow(row);
+    const auto row = std::stable_partition(others.begin(), others.end(),
+                                           [](const SO* other) { return standsFree(*other); });
+    const std::optional<float> end = endOfRow({row, others.end()});
     if (!end)
         return false;
     Box3 box = computeBayBox(bay);
@@ -257,7 +257,7 @@ bool joinRow(SO& bay, PartsUntil before)
     const auto isInTheWay = [&](const SO* other) {
         return computeBayBox(*other).overlaps(box, TouchTolerance);
     };
-    if (std::any_of(others.begin(), row.begin(), isInTheWay) || hasProductsIn(planogram, box) ||
+    if (std::any_of(others.begin(), row, isInTheWay) || hasProductsIn(planogram, box) ||
         !Overhang::allowsShelvesAt(box, planogram, before))
         return false;
     const SO::Thaw thaw(bay);
