@@ -3,6 +3,9 @@
 // A tile is 64 x 64 pixels, in cells of 8 x 8. Most cells are covered by one face as a whole; only where an
 // edge runs through one do its samples have keys and faces of their own. Positions in a tile are pixels from
 // its middle: numbers stay small, so that faces which share an edge leave no gap there.
+//
+// What is called a face here is its number in SeenTile::runs, and not that in its mesh. Its key tells how
+// near it is: see frame_records.h.
 #pragma once
 
 #include "render/frame_data.h"

@@ -7,7 +7,7 @@
 
 namespace qorin {
 
-// Older statements count these from 0, so a new one comes last.
+// Older statements count the first four from 0, so a new one comes last.
 enum class Shading { Wireframe, Flat, Textured, Realistic, Count };
 
 // What a line of the table does not say is as in the usual look.

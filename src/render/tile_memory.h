@@ -1,14 +1,15 @@
-// What one worker needs to draw a tile. One stage after the other works on it, and each hands on a struct
-// that the next ones read:
+// What one worker needs to draw a tile. One stage after the other works on it. Each writes what stands on its
+// line, and reads what stands above:
 //
 //     StripShapes    what may be seen in a strip of tiles            pickShapes
 //     SeenTile       which face is seen at each sample               TileVisibility
-//       KnownShadows where suns do not reach; dark parts are faces   TileShadows
+//                    the same, where dark parts are faces, too       TileShadows
 //     ColorMemory    what colour the samples have                    PlainCells, TileShader
 //                    the same with smooth edges                      CellRefiner
 //
-// Whoever colours has ColorMemory alone, and what is seen only to be read. Between the stages, tests check
-// what they rely on: see check_tile.h.
+// Whoever colours has ColorMemory alone, and what is seen only to be read. Where that needs the face of each
+// sample, TileVisibility::openForColors writes them down before. Between the stages, tests check what they
+// rely on: see check_tile.h.
 #pragma once
 
 #include "core/aligned.h"
@@ -81,7 +82,8 @@ struct StripShapes {
     TileArray<StripShape> unsorted; // while these are put in order
 };
 
-// What only TileVisibility needs, to find out what is seen.
+// What TileVisibility needs to find out what is seen. TileShadows keeps the keys right where narrow faces are
+// still to get samples.
 struct VisibilityMemory {
     VisibilityMemory(TileBudget& budget, std::uint32_t sampleCount);
 
@@ -114,7 +116,7 @@ struct ColorMemory {
                 TileArray<SampleLayer>& transparent, SampleBlock& samples);
 
     const SeenTile& seen;
-    TileArray<SampleLayer>& layers; // which are used up
+    TileArray<SampleLayer>& layers; // which TileShader uses up, so they are no part of what is seen
 
     TileArray<PlainFace> plainFaces;    // number 0 stands for none, and 1 for the background
     TileArray<std::uint32_t> faceLooks; // for each run, its plain face; 0 as long as nobody has asked

@@ -35,7 +35,8 @@ enum class ElementRole {
     // One of a row. Shelves hang on it, and items on its pegs. The tools for bays move and turn it.
     Bay,
     // Items stand on it. It hangs on a bay, which is at least as wide and makes room for it in the row. The
-    // tool for shelves moves it, and statements give it another size: then it is built anew, as a box.
+    // tool for shelves moves it, and statements give it another size: then plano/generator.cpp builds it
+    // anew, as a board with items on top, whatever it looked like.
     Shelf,
     // Makes its bay wider, and shelves cannot reach through it.
     Side,

@@ -1,13 +1,15 @@
 // What the stages of a tile hand on to each other, as sentences that hold behind each of them. Whoever works
 // on a stage may lean on those of the ones before, and has to keep its own:
 //
-//     checkSeen        each sample has the number of a face           check_seen.cpp, check_cells.cpp
-//     checkSun         one sun has made faces dark                    check_shadows.cpp
-//     checkShadows     all of them have                               check_shadows.cpp, check_cells.cpp
-//     checkColors      each sample of a cell has its light            check_colors.cpp
-//     checkSmoothed    the edges in a cell are smooth                 check_colors.cpp
+//     checkSeen        each sample has the number of a face           TileVisibility
+//     checkSun         one sun has made faces dark                    TileShadows
+//     checkShadows     all of them have                               TileShadows
+//     checkColors      each sample of a cell has its light            PlainCells, TileShader
+//     checkSmoothed    the edges in a cell are smooth                 CellRefiner
 //
 // A sentence that does not hold ends the program: see tile_checks.h, which also tells when there are checks.
+// The fault is in the class on the right, or in what it calls. No sentence tells whether a colour is the
+// right one: for that, PlainFacesTest and others compare pictures.
 #pragma once
 
 #include "render/frame_data.h"

@@ -1,11 +1,14 @@
-// What shadows leave to the rounding. Whoever changes one of these numbers changes pictures, and finds at the
-// end which of them lean on each other.
+// What shadows leave to the rounding. Whoever changes one of these numbers changes pictures. Which of them
+// lean on each other stands where one is made from another, and at the end.
 //
 // A place is known from two sides. What throws a shadow comes into the scene from its mesh. What it falls on
 // goes from the mesh into the picture, becomes a plane over the pixels, and comes back through the eye. Each
 // step rounds to 24 bits, so both differ by parts of the numbers that were on the way: see roundedFrom. That
-// is a thousandth of a millimetre in a shop, and a quarter of one a kilometre from the origin. Lengths that
-// are told as a share are parts of these numbers, too.
+// is a thousandth of a millimetre in a shop, and a quarter of one a kilometre from the origin.
+//
+// No limit is a length, since scenes are in metres or millimetres as their makers like. A share is a part of
+// these numbers: with it, those who look for shadows work out their gap and their slack, see caster_search.h.
+// Other limits are so many gaps, or have no unit, as sines.
 //
 // Each limit names the scene that needed it, and the test that draws it, where there is one.
 #pragma once
