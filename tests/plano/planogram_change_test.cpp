@@ -84,6 +84,19 @@ TEST_F(ShopTest, FixedToolsHangOnTheirShelfWhereverTheyAreDragged)
     }
 }
 
+// A tool may stand anywhere along the shelves, and be as long as it likes. Products in the same hand may not.
+TEST_F(ShopTest, AProductThatIsDraggedWithAToolStaysOnItsShelf)
+{
+    const SO& board = shelf(addBay(), 1);
+    QorObject& model = makeProductObject(universe, {.texts = {}, .size = {50, 50, 50}});
+    model.setUserData("type=tool,propType=DIVIDER");
+    SO &tool = put(board, 300, makeProductColumn(model, universe, {})), &item = put(board, 700, 100);
+    PlanogramChange drag({&tool, &item});
+    item.setPosition(item.getPosition() + Vect3{0, 900, 0});
+    EXPECT_TRUE(drag.settle());
+    expectSound();
+}
+
 TEST_F(ShopTest, WhoMakesRoomForSeveralKeepsHisPlaceAmongTheOthers)
 {
     const SO& board = shelf(addBay(2), 1);
