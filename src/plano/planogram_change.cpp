@@ -322,8 +322,9 @@ private:
         for (SO* const item : present(items_)) {
             if (item->getHookParent() || !hookTo(*item, *shelf_))
                 continue;
-            if (item->getObject() && isColumn(*item->getObject()))
-                fillColumn(*item->getObject());
+            for (const SO* const part : withHookedItems(*item))
+                if (part->getObject() && isColumn(*part->getObject()))
+                    fillColumn(*part->getObject());
         }
     }
 

@@ -142,6 +142,18 @@ TEST_F(ShopTest, WhatIsFrozenGoesWithItsShelfAndMakesNoRoom)
     expectSound();
 }
 
+// Or a tick fills the upper ones later, when nobody asks any more what hangs behind them.
+TEST_F(ShopTest, ADeeperShelfFillsAllThatStandsOnIt)
+{
+    SO& board = shelf(addBay(), 1);
+    SO& low = put(board, 300, makeColumn(100, 50, 100, ",stackable=1"));
+    const SO& high = stack(low, makeColumn(100, 50, 100, ",stackable=1"));
+    const int before = countProducts(*low.getObject());
+    ASSERT_TRUE(rebuildShelf(board, {.depth = 600}));
+    EXPECT_GT(countProducts(*low.getObject()), before);
+    EXPECT_EQ(countProducts(*high.getObject()), countProducts(*low.getObject()));
+}
+
 TEST_F(ShopTest, AFrozenBayThatIsAppendedStandsBehindTheOthers)
 {
     addBay();
