@@ -154,6 +154,24 @@ TEST_F(ShopTest, ADeeperShelfFillsAllThatStandsOnIt)
     EXPECT_EQ(countProducts(*high.getObject()), countProducts(*low.getObject()));
 }
 
+// The lower products reach through the board above, and the upper one stands before it.
+TEST_F(ShopTest, NobodyOnOthersComesOverABoardWithHisShelf)
+{
+    const SO& bay = addBay();
+    SO& board = shelf(bay, 1);
+    ASSERT_TRUE(rebuildShelf(shelf(bay, 2), {.depth = 300}));
+    ASSERT_TRUE(rebuildShelf(board, {.distanceFromBack = 200}));
+    SO& high = stack(put(board, 300, makeColumn(100, 250, 100, ",stackable=1")),
+                     makeColumn(100, 50, 100, ",stackable=1"));
+    high.getObject()->setUserDataValue("prodCount", "1");
+    fillColumn(*high.getObject());
+    fillColumn(*high.getHookParent()->getObject());
+    expectSound();
+    EXPECT_FALSE(rebuildShelf(board, {.distanceFromBack = 0}));
+    expectSound();
+    EXPECT_TRUE(rebuildShelf(board, {.distanceFromBack = 180}));
+}
+
 TEST_F(ShopTest, AFrozenBayThatIsAppendedStandsBehindTheOthers)
 {
     addBay();
