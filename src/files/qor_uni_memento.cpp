@@ -31,6 +31,8 @@ QorUniMemento::QorUniMemento(QorUniverse& universe)
     inside_ = record_->getInside();
     std::ranges::transform(universe.lists(), currentNodes_.begin(),
                            [](const UniListBase* list) { return identityOf(list->getCurrentNode()); });
+    if (const SO* const current = universe.getCurrentSO(); current && current->getUniverse() == &universe)
+        currentSO_ = current->getIdentity();
     if (!universe.isPointedInside()) // what is in there stays what it is
         pointed_ = identityOf(universe.pointed.instance.get());
 }
@@ -41,7 +43,7 @@ std::unique_ptr<QorUniverse> QorUniMemento::restore(QorUniverse& now)
     inside_->bringBack(*universe);
     record_ = SceneRecord::of(*universe);
     returnTo(pieces_, *universe, *record_);
-    returnPointer(*universe);
+    returnFocus(*universe);
     universe->numberObjects();
     const auto lists = universe->lists();
     for (std::size_t i = 0; i < lists.size(); ++i)
@@ -60,12 +62,13 @@ bool QorUniMemento::restoreIn(QorUniverse& universe)
     if (!returnTo(pieces_, universe, *record_))
         return false;
     inside_->removeOthers(universe);
-    returnPointer(universe);
+    returnFocus(universe);
     return true;
 }
 
-void QorUniMemento::returnPointer(QorUniverse& universe) const
+void QorUniMemento::returnFocus(QorUniverse& universe) const
 {
+    universe.setCurrentSO(dynamic_cast<SO*>(record_->find(currentSO_)));
     if (auto* const instance = dynamic_cast<SO*>(record_->find(pointed_));
         instance || !universe.isPointedInside())
         universe.pointed = {NodeWatch<SO>(instance), isPointerOnScene_};

@@ -57,16 +57,16 @@ public:
     const std::shared_ptr<SceneRecord>& getRecord() const { return record_; }
 
 private:
-    void returnPointer(QorUniverse& universe) const;
+    void returnFocus(QorUniverse& universe) const;
 
     std::shared_ptr<SceneRecord> record_;
     Pieces pieces_;
     std::shared_ptr<const ModelsInside> inside_;
 
-    // What tells nothing of what the scene is: the nodes that are current in each list, and
-    // QorUniverse::Pointed. By identity.
+    // What tells nothing of what the scene is: the nodes that are current in each list, the current instance,
+    // and QorUniverse::Pointed. By identity.
     std::array<std::uint64_t, QorUniverse::ListCount> currentNodes_{};
-    std::uint64_t pointed_ = 0;
+    std::uint64_t currentSO_ = 0, pointed_ = 0;
     bool isPointerOnScene_ = false;
 
     Str folder_;

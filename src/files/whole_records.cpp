@@ -16,7 +16,6 @@ const ModelPart Parts[] = {
 constexpr std::uint16_t RemoteFileName = 0x8F05;
 
 struct State {
-    std::int32_t current = -1; // instance
     std::int32_t isLitByDefault = 0;
 };
 
@@ -36,11 +35,7 @@ void records::writeWhole(ModelWriter& writer)
     const QorUniverse& universe = writer.universe;
     writeFields(writer, Parts, universe);
     writer.text(RemoteFileName, universe.getRemoteFileName());
-    State state;
-    if (const SO* const current = universe.getCurrentSO(); current && current->getUniverse() == &universe)
-        state.current = writer.piece.addItem(*current);
-    state.isLitByDefault = universe.workLighting.wasSetLitByDefault();
-    writer.unsaid(state);
+    writer.unsaid(State{universe.workLighting.wasSetLitByDefault()});
 }
 
 void records::readWhole(ModelReader& reader, const StreamItem& record)
@@ -49,7 +44,6 @@ void records::readWhole(ModelReader& reader, const StreamItem& record)
     readFieldsOver(reader, Parts, record, universe);
     universe.setRemoteFileName(record.find(RemoteFileName).text());
     const State state = reader.unsaid<State>(record).value_or(State());
-    universe.setCurrentSO(reader.findInstance(state.current));
     universe.workLighting.setLitByDefault(state.isLitByDefault != 0);
 }
 

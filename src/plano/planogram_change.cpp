@@ -270,7 +270,8 @@ public:
         : shelf_(&shelf),
           room_(roomOfBay(shelf)),
           orientation_(shelf.getOrientation()),
-          bays_(shelf.getHolder())
+          bays_(shelf.getHolder()),
+          growths_(growthsOf(shelf.getHookedInstances()))
     {
         // A new one has no place yet.
         if (shelf.getHookParent())
@@ -291,10 +292,19 @@ public:
         if (shelf_->getOrientation() != orientation_)
             forgiveTilt(clashes);
         forgiveReach(clashes, clashes_);
-        return areKnown(clashes, clashes_);
+        return areKnown(clashes, clashes_) && growsNoFurther();
     }
 
 private:
+    // Somebody may stand over a board now that his pile only had behind it.
+    bool growsNoFurther() const
+    {
+        return std::ranges::all_of(growthsOf(present(items_)), [&](const auto& pile) {
+            const auto before = growths_.find(pile.first);
+            return pile.second < (before == growths_.end() ? 0 : before->second) + TouchTolerance;
+        });
+    }
+
     // Along the row for a bay that stands there, and all around for one that stands free.
     static Box3 roomOfBay(const SO& shelf)
     {
@@ -322,8 +332,9 @@ private:
         for (SO* const item : present(items_)) {
             if (item->getHookParent() || !hookTo(*item, *shelf_))
                 continue;
-            if (item->getObject() && isColumn(*item->getObject()))
-                fillColumn(*item->getObject());
+            for (const SO* const part : withHookedItems(*item))
+                if (part->getObject() && isColumn(*part->getObject()))
+                    fillColumn(*part->getObject());
         }
     }
 
@@ -331,6 +342,7 @@ private:
     const Box3 room_;
     const Vect3 orientation_;
     const BayRule bays_;
+    const Growths growths_;
     Clashes clashes_;
     std::vector<NodeWatch<SO>> items_;
 };

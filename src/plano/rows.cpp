@@ -44,7 +44,7 @@ Range Rows::rowOf(const Pile& pile) const
     const Shelf* const shelf = findShelf(pile.lowest().getHookParent());
     if (shelf && holdsProducts(*pile.lowest().getObject()))
         return rowOf(*shelf);
-    const Box3& box = pile.lowestBox();
+    const Box3 box = outlook_.boxOf(pile.lowest());
     const Range all = lengthOfShelves();
     return box.size().y > all.high - all.low ? Range{box.min.y, box.max.y} : all;
 }

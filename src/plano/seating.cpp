@@ -94,8 +94,7 @@ public:
     {
         const Range room = rows_.roomFor(item_);
         const Box3& box = item_.lowestBox();
-        if (holdsProducts(*item_.lowest().getObject()) &&
-            box.size().y > room.high - room.low + TouchTolerance)
+        if (box.size().y > room.high - room.low + TouchTolerance)
             return false;
         item_.move(std::max(0.0f, room.low - box.min.y));
         item_.move(std::min(0.0f, room.high - item_.lowestBox().max.y));

@@ -188,7 +188,7 @@ void ViewInput::endDrag(Gesture& gesture, Drag::Ending ending)
     attempt("The end of a drag", [&] { gesture.drag->end(view_, ending); });
     attempt("A step of undo", [&] {
         if (ending == Drag::Cancelled)
-            dropUndo(application, gesture.before);
+            dropUndo(application, gesture.before, gesture.drag->hasChangedScene());
         else
             pushUndo(application, std::move(gesture.before), gesture.drag->hasChangedScene());
     });

@@ -61,14 +61,14 @@ void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, 
     forgetChange(universe, *before);
 }
 
-void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before)
+void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged)
 {
     std::optional<QorUniHistory>& history = player.getUndoHistory();
     QorUniverse& universe = *player.getUniverse();
     if (!before || !before->isOf(universe))
         return;
     // Their snapshots show the scene in the middle of the change.
-    const bool hasOthers = history && history->dropLaterThan(*before);
+    const bool hasOthers = history && (history->dropLaterThan(*before) || isChanged);
     if (!before->isOutdated(universe))
         forgetChange(universe, *before);
     else if (hasOthers)

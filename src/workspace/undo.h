@@ -25,8 +25,9 @@ std::shared_ptr<QorUniMemento> takeSnapshot(IQorinApplication& player); // null 
 // Kept if there was a change. To find that out takes as long as a snapshot, where the caller does not know.
 void pushUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged = false);
 
-// For a change that the user has taken back himself. What others have done meanwhile is one step.
-void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before);
+// For a change that the user has taken back himself. What others have done meanwhile is one step. They may
+// have kept none, where a thing was to come to the very place at which he held it: `isChanged` tells.
+void dropUndo(IQorinApplication& player, std::shared_ptr<QorUniMemento> before, bool isChanged);
 
 // For a change that begins now and takes many ticks.
 void beginUndoStep(IQorinApplication& player);

@@ -84,6 +84,19 @@ TEST_F(ShopTest, FixedToolsHangOnTheirShelfWhereverTheyAreDragged)
     }
 }
 
+// A tool may stand anywhere along the shelves, and be as long as it likes. Products in the same hand may not.
+TEST_F(ShopTest, AProductThatIsDraggedWithAToolStaysOnItsShelf)
+{
+    const SO& board = shelf(addBay(), 1);
+    QorObject& model = makeProductObject(universe, {.texts = {}, .size = {50, 50, 50}});
+    model.setUserData("type=tool,propType=DIVIDER");
+    SO &tool = put(board, 300, makeProductColumn(model, universe, {})), &item = put(board, 700, 100);
+    PlanogramChange drag({&tool, &item});
+    item.setPosition(item.getPosition() + Vect3{0, 900, 0});
+    EXPECT_TRUE(drag.settle());
+    expectSound();
+}
+
 TEST_F(ShopTest, WhoMakesRoomForSeveralKeepsHisPlaceAmongTheOthers)
 {
     const SO& board = shelf(addBay(2), 1);
@@ -127,6 +140,36 @@ TEST_F(ShopTest, WhatIsFrozenGoesWithItsShelfAndMakesNoRoom)
     ASSERT_TRUE(rebuildShelf(board, {.thickness = 20}));
     EXPECT_EQ(board.getHookParent(), &bay);
     expectSound();
+}
+
+// Or a tick fills the upper ones later, when nobody asks any more what hangs behind them.
+TEST_F(ShopTest, ADeeperShelfFillsAllThatStandsOnIt)
+{
+    SO& board = shelf(addBay(), 1);
+    SO& low = put(board, 300, makeColumn(100, 50, 100, ",stackable=1"));
+    const SO& high = stack(low, makeColumn(100, 50, 100, ",stackable=1"));
+    const int before = countProducts(*low.getObject());
+    ASSERT_TRUE(rebuildShelf(board, {.depth = 600}));
+    EXPECT_GT(countProducts(*low.getObject()), before);
+    EXPECT_EQ(countProducts(*high.getObject()), countProducts(*low.getObject()));
+}
+
+// The lower products reach through the board above, and the upper one stands before it.
+TEST_F(ShopTest, NobodyOnOthersComesOverABoardWithHisShelf)
+{
+    const SO& bay = addBay();
+    SO& board = shelf(bay, 1);
+    ASSERT_TRUE(rebuildShelf(shelf(bay, 2), {.depth = 300}));
+    ASSERT_TRUE(rebuildShelf(board, {.distanceFromBack = 200}));
+    SO& high = stack(put(board, 300, makeColumn(100, 250, 100, ",stackable=1")),
+                     makeColumn(100, 50, 100, ",stackable=1"));
+    high.getObject()->setUserDataValue("prodCount", "1");
+    fillColumn(*high.getObject());
+    fillColumn(*high.getHookParent()->getObject());
+    expectSound();
+    EXPECT_FALSE(rebuildShelf(board, {.distanceFromBack = 0}));
+    expectSound();
+    EXPECT_TRUE(rebuildShelf(board, {.distanceFromBack = 180}));
 }
 
 TEST_F(ShopTest, AFrozenBayThatIsAppendedStandsBehindTheOthers)

@@ -15,6 +15,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 namespace qorin {
 
 inline Str describe(const SO& item)
@@ -62,8 +64,10 @@ inline bool standsOnSomething(const QorObject& planogram, const SO& item)
     const auto carries = [&](float end) {
         for (const SO& other : planogram.getSOs()) {
             const Box3 below = seenFrom(item, other);
+            // The gap above a product grows with it.
+            const float gap = 0.5f * std::max(1.0f, length(other.getMatrix().linear.z));
             if (&other != &item && below.min.y < end && end < below.max.y &&
-                std::abs(below.max.z - box.min.z) < 0.5f)
+                std::abs(below.max.z - box.min.z) < gap)
                 return true;
         }
         return false;
@@ -72,7 +76,8 @@ inline bool standsOnSomething(const QorObject& planogram, const SO& item)
                                          : carries(box.center().y);
 }
 
-// A tall product may reach through the next board, but no pile.
+// A tall product may reach through the next board, but no pile. Where the upper one is deeper, a board may
+// lie below it behind the lowest one.
 inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
 {
     const SO* lowest = &item;
@@ -80,15 +85,20 @@ inline bool standsThroughBoard(const QorObject& planogram, const SO& item)
         lowest = lowest->getHookParent();
     if (lowest == &item)
         return false;
-    Box3 pile = seenFrom(item, item);
-    pile.min.z = seenFrom(item, *lowest).min.z;
+    const Box3 own = seenFrom(item, item), base = seenFrom(item, *lowest);
+    Box3 pile = own;
+    pile.min.x = std::max(own.min.x, base.min.x);
+    pile.min.z = base.min.z;
     return std::any_of(planogram.getSOs().begin(), planogram.getSOs().end(), [&](const SO& board) {
         if (!board.getObject() || !isShelf(*board.getObject()) ||
             !vectorsNear(board.getMatrix().linear.y, item.getMatrix().linear.y, 0.001f)) // of a turned bay
             return false;
         const Box3 box = seenFrom(item, board);
         const Mat4 toBoard = item.getMatrix() * inverse(board.getMatrix()); // one of them may be tilted
-        return box.overlaps(pile, 0.5f) && seenFrom(board, board).overlaps(pile.transformed(toBoard), 0.5f);
+        return std::ranges::any_of(std::array{own, pile}, [&](const Box3& part) {
+            return box.overlaps(part, 0.5f) &&
+                   seenFrom(board, board).overlaps(part.transformed(toBoard), 0.5f);
+        });
     });
 }
 

@@ -405,6 +405,25 @@ TEST_F(PlannerTest, TakesBackOnlyWhatTheDragHasMoved)
     EXPECT_THAT(products(), ElementsAre(300, 500, 800));
 }
 
+// Which changes nothing that one can see by then.
+TEST_F(PlannerTest, TakesBackAStatementThatMovesAShelfToWhereHeHoldsIt)
+{
+    const SO& board = shelf(0, 1);
+    const float height = board.getPosition().z;
+    choose(ToolId::PlanoMoveShelfWorldZ);
+    begin(board, {0, 900});
+    const float end = board.getPosition().z;
+    ASSERT_GT(end, height);
+    const std::size_t steps = user->player->getUndoHistory()->count();
+    user->run("Plano SetShelfDist 500");
+    user->pane->listener->keyPressed(key::Escape);
+    user->release(last);
+    EXPECT_EQ(board.getPosition().z, end);
+    EXPECT_EQ(user->player->getUndoHistory()->count(), steps + 1);
+    user->player->undo();
+    EXPECT_EQ(shelf(0, 1).getPosition().z, height);
+}
+
 TEST_F(PlannerTest, GetsBestSellersOnlyWhileHisHandIsFree)
 {
     const ProductBox box{.texts = {.reference = {}, .brand = {}, .brandLine = {}, .name = "New"},

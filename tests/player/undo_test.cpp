@@ -135,6 +135,22 @@ TEST_F(UndoTest, ForgetsDragsThatCameToNothing)
     EXPECT_EQ(user.box().getOrientation(), Vect3());
 }
 
+// Who selects something else while a thing is moved and comes back has changed nothing.
+TEST_F(UndoTest, KeepsNoStepForAnotherCurrentInstance)
+{
+    User user;
+    user.showBoxes();
+    user.run("Instance SetCurrent 0");
+    const auto before = takeSnapshot(*user.player);
+    user.run("Instance SetCurrent 1");
+    takeSnapshot(*user.player);
+    const Vect3 place = user.box().getPosition();
+    user.box().setPosition(place + Vect3{1, 0, 0});
+    user.box().setPosition(place);
+    pushUndo(*user.player, before);
+    EXPECT_FALSE(canUndo(*user.player));
+}
+
 TEST_F(UndoTest, LeavesNothingWhereAPlayingAnimationHadIt)
 {
     User user;
