@@ -69,19 +69,22 @@ bool needsLabel(const QorObject& product)
 // On the face of the first product, near its top. One that says the same already stays.
 void labelColumn(QorObject& column, const QorObject& product, const LabelStyle& style)
 {
+    const Box3 front = column.getSOs().getFirst()->getBox();
     const Str text = labelTextOf(product);
-    const Str key = text + ':' + style.fontName + ':' + floatToText(style.fontSize) + ':' +
-                    floatToText(column.getSOs().getFirst()->getBox().size().y);
-    if (SO* const before = labelOf(column)) {
-        if (before->getObject()->getProperties().has("look", key) && findText(*before->getObject()))
-            return;
-        removeSchematicBox(*before);
+    const Str key =
+        text + ':' + style.fontName + ':' + floatToText(style.fontSize) + ':' + floatToText(front.size().y);
+    SO* label = labelOf(column);
+    if (label && !(label->getObject()->getProperties().has("look", key) && findText(*label->getObject()))) {
+        removeSchematicBox(*label);
+        label = nullptr;
     }
-    const Box3 front = column.getBox();
-    QorObject& plate = makeSchematicBox(*column.getUniverse(),
-                                        labelFor(front.size().y, text, style.fontName, style.fontSize));
-    plate.setUserData(typeProperty(ElementKind::Label) + ",look=" + toPropertyValue(key));
-    column.createSO(&plate)->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize});
+    if (!label) {
+        QorObject& plate = makeSchematicBox(*column.getUniverse(),
+                                            labelFor(front.size().y, text, style.fontName, style.fontSize));
+        plate.setUserData(typeProperty(ElementKind::Label) + ",look=" + toPropertyValue(key));
+        label = column.createSO(&plate);
+    }
+    label->setPosition({0.01f, 0, front.max.z - 5 - 0.75f * style.fontSize}); // a product may become higher
 }
 
 void updateColumn(QorObject& column, const LabelStyle& style)

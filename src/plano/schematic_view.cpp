@@ -19,10 +19,8 @@ namespace qorin {
 
 namespace {
 
-bool isSchematic(const SO& instance)
-{
-    return instance.getObject() && instance.getObject()->getProperties().has("view", "schematic");
-}
+bool isSchematic(const QorObject& object) { return object.getProperties().has("view", "schematic"); }
+bool isSchematic(const SO& instance) { return instance.getObject() && isSchematic(*instance.getObject()); }
 
 template <class IsWanted>
 std::vector<SO*> instancesIn(const QorObject& object, IsWanted isWanted)
@@ -32,6 +30,11 @@ std::vector<SO*> instancesIn(const QorObject& object, IsWanted isWanted)
         if (isWanted(instance))
             found.push_back(&instance);
     return found;
+}
+
+std::vector<SO*> boxesOf(const QorObject& product)
+{
+    return instancesIn(product, [](const SO& part) { return isSchematic(part); });
 }
 
 // Products as boxes with their names.
@@ -60,41 +63,62 @@ public:
         if (isUnread(product)) // nobody knows its size
             return;
         const bool isBox = showsBoxes_ || comesAsBox(product);
-        if (isBox && !updateBox(product))
-            makeBox(product);
+        const std::vector<SO*> boxes = boxesOf(product);
+        if (boxes.size() != 1 || !fits(*boxes.front(), product)) {
+            removeSchematicViews(product); // hidden ones take room, too
+            if (isBox)
+                makeBox(product);
+        } else if (isBox) {
+            write(*boxes.front()->getObject(), product);
+        }
         for (const SO& instance : product.getSOs())
             if (instance.getObject())
                 instance.getObject()->setFlag(QorObject::Hidden, isSchematic(instance) != isBox);
     }
 
 private:
-    // False where there is none, or one that has another colour than the product, or was scaled or turned
-    // with it.
-    bool updateBox(const QorObject& product) const
+    // The parts of its model are hidden behind the box, and may change there.
+    static Box3 boxOfModel(const QorObject& product)
     {
-        for (const SO& part : product.getSOs()) {
-            QorPicture* const picture = isSchematic(part) ? findText(*part.getObject()) : nullptr;
-            if (!picture)
-                continue;
-            PictureText text = *picture->getText();
-            const Vect3 size = part.getBox().size(), written{size.x, text.width, text.height};
-            constexpr float Rounding = 0.001f;
-            if (text.paper != getProductColor(product) ||
-                !vectorsNear(size, written, Rounding * (size.y + size.z)))
-                return false;
-            text.words = product.getUserDataValue("name");
-            text.fontName = style_.fontName;
-            text.fontSize = style_.fontSize;
-            picture->setText(text);
-            part.getObject()->setUserData(properties_);
-            return true;
-        }
-        return false;
+        constexpr float Thinnest = 0.01f; // it may be flat, or not there yet
+        Box3 model;
+        for (const SO& part : product.getSOs())
+            if (!isSchematic(part))
+                model.merge(part.getBox());
+        const Vect3 middle = model.center(),
+                    half = largerOfEach(model.size(), {Thinnest, Thinnest, Thinnest}) * 0.5f;
+        return model.valid() ? Box3{middle - half, middle + half} : model;
+    }
+
+    // Not one that has another colour than the product, was made for another size of its model, was scaled or
+    // turned with it, or is also that of a copy, which may have another name.
+    static bool fits(const SO& box, const QorObject& product)
+    {
+        const QorPicture* const picture = findText(*box.getObject());
+        if (!picture || picture->getText()->paper != getProductColor(product) ||
+            box.getObject()->getSOsShowingThis().size() > 1)
+            return false;
+        const Box3 own = box.getBox(), model = boxOfModel(product);
+        const Vect3 size = own.size(), written{size.x, picture->getText()->width, picture->getText()->height};
+        const float rounding = 0.001f * (size.y + size.z);
+        return vectorsNear(size, written, rounding) &&
+               (!model.valid() ||
+                (vectorsNear(own.min, model.min, rounding) && vectorsNear(own.max, model.max, rounding)));
+    }
+
+    void write(QorObject& box, const QorObject& product) const
+    {
+        QorPicture& picture = *findText(box);
+        PictureText text = *picture.getText();
+        text.words = product.getUserDataValue("name");
+        text.fontName = style_.fontName;
+        text.fontSize = style_.fontSize;
+        picture.setText(text);
+        box.setUserData(properties_);
     }
 
     void makeBox(QorObject& product) const
     {
-        removeSchematicViews(product);
         if (product.getShape())
             moveMeshIntoPart(product);
         constexpr Vect3 Thinnest{0.01f, 0.01f, 0.01f}; // a model may be flat, or not there yet
@@ -113,6 +137,20 @@ private:
     const bool showsBoxes_;
     const Str properties_; // of the boxes
 };
+
+// Those that have changed, or whose boxes have, in their order.
+std::vector<QorObject*> productsAmong(const std::vector<QorObject*>& changed)
+{
+    std::vector<QorObject*> products = changed;
+    for (const QorObject* const object : changed)
+        if (isSchematic(*object))
+            for (const SO* const box : object->getSOsShowingThis())
+                products.push_back(&box->getHolder());
+    std::erase_if(products, [](const QorObject* object) { return kindOf(*object) != ElementKind::Product; });
+    std::ranges::sort(products, {}, &QorObject::getListOrder);
+    products.erase(std::unique(products.begin(), products.end()), products.end());
+    return products;
+}
 
 SchematicBox bayLabelOf(const SO& bay, int number, const SchematicStyle& style)
 {
@@ -158,7 +196,7 @@ QorUniverse& findLabelsUniverse(QorUniverse& universe)
 
 void removeSchematicViews(QorObject& product)
 {
-    for (SO* const instance : instancesIn(product, isSchematic))
+    for (SO* const instance : boxesOf(product))
         removeSchematicBox(*instance);
 }
 
@@ -218,28 +256,21 @@ void SchematicView::update(QorObject& planogram, const SchematicStyle& style)
     planogram_ = nullptr; // should something go wrong half way, all is done the next time
     style_ = style;
 
-    // What changes from here on is looked at the next time: the box of a product may be larger than itself.
     WorkSOs instances = planogram.takeChangedInstances();
-    std::vector<QorObject*> products = QorObject::takeChanged(universe);
+    std::vector<QorObject*> objects = QorObject::takeChanged(universe);
     if (!isKnown) {
         instances.clear();
-        products.clear();
+        objects.clear();
     }
-    const Affected affected(planogram, instances, products);
-    std::erase_if(products, [](const QorObject* object) { return kindOf(*object) != ElementKind::Product; });
-    std::sort(products.begin(), products.end(),
-              [](const QorObject* a, const QorObject* b) { return a->getListOrder() < b->getListOrder(); });
+    const Affected affected(planogram, instances, objects);
 
     const LabelStyle labels{style.isOn && style.products == SchematicStyle::Labelled, style.fontName,
                             style.fontSize};
     const ProductViews views(style);
     if (isKnown) {
-        affected.update(labels);
-        for (QorObject* const product : products)
+        for (QorObject* const product : productsAmong(objects))
             views.update(*product);
     } else {
-        for (const SO* const bay : baysOf(planogram))
-            updateBay(*bay, labels);
         views.updateIn(universe);
         models_.clear();
     }
@@ -249,10 +280,17 @@ void SchematicView::update(QorObject& planogram, const SchematicStyle& style)
         views.updateIn(*model);
         models_[model] = model->getChangeId();
     }
-    // The products have their heights now.
+    // The products have their sizes now.
+    if (isKnown)
+        affected.update(labels);
+    else
+        for (const SO* const bay : baysOf(planogram))
+            updateBay(*bay, labels);
     if (!isKnown || isBayLabelOutdated(instances))
         updateBayLabels(planogram);
     planogram_ = &planogram;
+    if (!isKnown)
+        update(planogram, style); // else the next step would have to look at all that has changed here
 }
 
 bool SchematicView::showsBayNames() const { return style_.isOn && style_.bays == SchematicStyle::Named; }

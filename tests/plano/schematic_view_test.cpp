@@ -110,6 +110,45 @@ TEST_F(SchematicViewTest, RenewsTheBoxOfAProductThatIsChanged)
     update();
     EXPECT_FLOAT_EQ(text().width, 2 * before.width);
     EXPECT_FLOAT_EQ(text().height, 2 * before.height);
+    universe.objects.add("copy", &product).setUserDataValue("name", "Coffee");
+    update();
+    EXPECT_EQ(text().words, "Tea");
+    // Its model alone, also while that is seen.
+    product.getSOs().getFirst()->setSize(1);
+    update();
+    EXPECT_FLOAT_EQ(text().height, before.height);
+    style.isOn = false;
+    product.getSOs().getFirst()->setScales({1, 0.5f, 1});
+    update();
+    EXPECT_FLOAT_EQ(product.getBox().size().y, before.width / 2);
+}
+
+// The snapshots from before get boxes and labels as they were made for what the products are now.
+TEST_F(SchematicViewTest, FitsWhatAnUndoBringsBack)
+{
+    const SO& item = putModel(shelf(addBay(), 1), 200, "name=Tea");
+    QorObject& column = *item.getObject();
+    QorObject& product = *productInside(column);
+    update();
+    const Box3 small = product.getBox();
+    for (const int products : {SchematicStyle::Boxes, SchematicStyle::Labelled}) {
+        QorUniMemento step(universe);
+        product.getSOs().getFirst()->setScales({1, 1, 1.5f});
+        update();
+        const QorUniMemento before(universe);
+        style.isOn = true;
+        style.products = products;
+        update();
+        const QorUniMemento after(universe);
+        SideChange change(before.getPieces(), after.getPieces());
+        ASSERT_TRUE(step.add(change, before, after));
+        ASSERT_TRUE(step.restoreIn(universe));
+        update();
+        EXPECT_TRUE(vectorsNear(product.getBox().size(), small.size(), 0.01f));
+    }
+    const SO &first = *column.getSOs().getFirst(), &label = *column.getSOs().getLast();
+    ASSERT_TRUE(isLabel(*label.getObject()));
+    EXPECT_NEAR(label.getBox().max.z, first.getBox().max.z - 5, 0.1f);
 }
 
 TEST_F(SchematicViewTest, StoresNamesAndNotTheirPixels)
