@@ -99,6 +99,17 @@ private:
         });
     }
 
+    // In a shop, lists are long. What was made shortly before a node mostly stands before it.
+    const UniNode* findNear(std::uint64_t identity, const UniListBase& list) const
+    {
+        constexpr std::uint64_t Farthest = 100;
+        for (std::uint64_t way = 1; way <= std::min(identity, Farthest); ++way)
+            if (const auto* const node = dynamic_cast<const UniNode*>(record_.find(identity - way));
+                node && node->getList() == &list)
+                return node;
+        return nullptr;
+    }
+
     // Empty, and in the order in which they stand, so that most find their place at the end.
     void returnMissing()
     {
@@ -110,7 +121,9 @@ private:
             if (piece.kind < Piece::NodeKinds) {
                 auto node = nodeRecords()[piece.kind].make();
                 UniNode& returned = *node;
-                universe_.lists()[piece.kind]->returnNode(std::move(node), change->identity, piece.listOrder);
+                UniListBase& list = *universe_.lists()[piece.kind];
+                list.returnNode(std::move(node), change->identity, piece.listOrder,
+                                findNear(change->identity, list));
                 record_.add(returned);
             } else if (auto* const holder = dynamic_cast<QorObject*>(record_.find(piece.holder))) {
                 record_.add(holder->returnSO(change->identity));

@@ -16,12 +16,18 @@ UniNode& UniListBase::addNode(std::unique_ptr<UniNode> node)
     return added;
 }
 
-void UniListBase::returnNode(std::unique_ptr<UniNode> node, std::uint64_t identity, std::uint64_t listOrder)
+void UniListBase::returnNode(std::unique_ptr<UniNode> node, std::uint64_t identity, std::uint64_t listOrder,
+                             const UniNode* near)
 {
     node->setIdentity(identity);
     node->listOrder_ = listOrder;
-    Node* next = nullptr;
-    for (Node* last = this->last(); last && static_cast<UniNode*>(last)->listOrder_ > listOrder;
+    const auto standsBehind = [listOrder](const Node& other) {
+        return static_cast<const UniNode&>(other).listOrder_ > listOrder;
+    };
+    Node* next = near ? nextOf(*near) : nullptr;
+    while (next && !standsBehind(*next))
+        next = nextOf(*next);
+    for (Node* last = next ? previousOf(*next) : this->last(); last && standsBehind(*last);
          last = previousOf(*last))
         next = last;
     link(std::move(node), next);

@@ -22,8 +22,10 @@ public:
     // Appends a node of the list's own kind.
     UniNode& addNode(std::unique_ptr<UniNode> node);
 
-    // Brings back a node that has gone, or its like, to where it stood. What it holds is up to the caller.
-    void returnNode(std::unique_ptr<UniNode> node, std::uint64_t identity, std::uint64_t listOrder);
+    // Brings back a node that has gone, or its like, to where it stood. What it holds is up to the caller. It
+    // is looked for from a node of the list that may stand near it, or else from the end.
+    void returnNode(std::unique_ptr<UniNode> node, std::uint64_t identity, std::uint64_t listOrder,
+                    const UniNode* near);
 
     // Deletes a node, whoever uses it.
     void removeNode(UniNode& node);
