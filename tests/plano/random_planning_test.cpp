@@ -5,6 +5,8 @@
 #include "core/angles.h"
 #include "files/qor_uni_history.h"
 #include "plano/planogram.h"
+#include "plano/schematic_box.h"
+#include "scene/qor_picture.h"
 #include "tests/dice.h"
 #include "tests/pictures/scratch_folder.h"
 #include "tests/plano/shop.h"
@@ -443,30 +445,82 @@ protected:
         }
         return {};
     }
+    // A host changes models by statements, which are no steps.
+    void changeModel()
+    {
+        UniList<QorObject>& objects = planner->scene().objects;
+        std::vector<QorObject*> models;
+        for (QorObject& object : objects)
+            if ((kindOf(object) == ElementKind::Product) && !comesAsBox(object))
+                models.push_back(&object);
+        if (dice.below(3) == 0 || models.empty())
+            return run({"Picture Simplify", "Material Simplify", "Color Simplify"});
+        QorObject& model = *models[dice.below(static_cast<std::uint32_t>(models.size()))];
+        if (dice.below(2) == 0)
+            model.setUserDataValue("name", anyLength(1, 100));
+        else
+            model.getSOs().getFirst()->setScales({80, 85, dice.between(81, 89)}); // higher than its label
+    }
+    // Half of the products get models of their own.
+    void makeModels()
+    {
+        for (SO* const item : productColumnsOf(planogram())) {
+            QorObject& product = *productInside(*item->getObject());
+            if (!comesAsBox(product) || dice.below(2) == 0)
+                continue;
+            removeSchematicViews(product);
+            SO& part = *product.getSOs().getFirst();
+            part.setObject(&part.getObject()->duplicateDeep());
+            part.setScales({80, 85, 85});
+            product.setUserDataValue("parashape", "");
+        }
+        tick();
+    }
+
+    static bool isBox(const QorObject& object) { return object.getProperties().has("view", "schematic"); }
     // A product is shown as its model or as its box, and no box is left over.
     Str findWrongView()
     {
         const SchematicStyle style = chooseSchematicStyle(*planner->player);
-        const bool showsBoxes = style.isOn && style.products == SchematicStyle::Boxes;
         for (const QorObject& object : planner->scene().objects) {
-            const auto isBox = [](const SO& part) {
-                return part.getObject() && part.getObject()->getProperties().has("view", "schematic");
-            };
-            if (object.getProperties().has("view", "schematic") && object.getSOsShowingThis().empty())
+            if (isBox(object) && object.getSOsShowingThis().empty())
                 return "a box shows no product";
-            if (kindOf(object) != ElementKind::Product)
-                continue;
-            int boxes = 0;
-            for (const SO& part : object.getSOs()) {
-                boxes += isBox(part);
-                if (part.getObject() && part.getObject()->hasFlag(QorObject::Hidden) ==
-                                            (isBox(part) == (showsBoxes || comesAsBox(object))))
-                    return object.getName() + " shows the wrong side";
-            }
-            if (boxes > 1 || (showsBoxes && boxes == 0))
-                return object.getName() + " has " + intToText(boxes) + " boxes";
+            const char* const fault = (kindOf(object) == ElementKind::Product) ? findWrongBox(object, style)
+                                      : kindOf(object) == ElementKind::Column  ? findWrongLabel(object)
+                                                                               : nullptr;
+            if (fault)
+                return object.getName() + fault;
         }
         return {};
+    }
+    static const char* findWrongBox(const QorObject& product, const SchematicStyle& style)
+    {
+        const bool isShownAsBox =
+            comesAsBox(product) || (style.isOn && style.products == SchematicStyle::Boxes);
+        int boxes = 0;
+        for (const SO& part : product.getSOs()) {
+            const QorObject& object = *part.getObject();
+            boxes += isBox(object);
+            if (object.hasFlag(QorObject::Hidden) == (isBox(object) == isShownAsBox))
+                return " shows the wrong side";
+            if (!vectorsNear(part.getBox().size(), product.getBox().size(), 0.1f))
+                return " has a box of another size";
+            if (!isBox(object) || !isShownAsBox)
+                continue;
+            const PictureText& text = *findText(object)->getText();
+            if (text.words != product.getUserDataValue("name") || text.fontName != style.fontName ||
+                text.fontSize != style.fontSize)
+                return " has other words on its box";
+        }
+        return boxes > 1 || (isShownAsBox && boxes == 0) ? " has no box, or several" : nullptr;
+    }
+    static const char* findWrongLabel(const QorObject& column)
+    {
+        const SO* const last = column.getSOs().getLast();
+        return last && column.hasSOsShowingThis() && isLabel(*last->getObject()) &&
+                       std::abs(last->getBox().max.z + 5 - column.getSOs().getFirst()->getBox().max.z) > 0.1f
+                   ? " has its label elsewhere"
+                   : nullptr;
     }
     std::vector<Part> look() { return look(items()); }
     static std::vector<Part> look(const WorkSOs& instances)
@@ -496,12 +550,13 @@ protected:
                 all.push_back(&instance);
         return look(all);
     }
-    // Bays may be half a kilometre away, where places are rounded to a thirtieth of a millimetre.
+    // Bays may be half a kilometre away, where places are rounded to a thirtieth of a millimetre. And a label
+    // has some thickness.
     static bool areSame(const std::vector<Part>& a, const std::vector<Part>& b)
     {
         return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Part& one, const Part& other) {
-            return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.1f) &&
-                   vectorsNear(one.box.max, other.box.max, 0.1f);
+            return one.name == other.name && vectorsNear(one.box.min, other.box.min, 0.2f) &&
+                   vectorsNear(one.box.max, other.box.max, 0.2f);
         });
     }
 
@@ -640,6 +695,7 @@ TEST_F(RandomPlanning, KeepsEveryProductInAPlaceOfItsOwn)
 // The boxes and labels of the schematic view are no steps of his, and nobody makes them anew for each one.
 TEST_F(RandomPlanning, TakesBackWhatWasDoneInOtherViews)
 {
+    makeModels();
     std::uint32_t undone = 0;
     for (std::uint32_t round = 0; round < numberFromOutside("QORIN_PLANNING_STEPS", 400) / 40; ++round) {
         const auto first = latestStep();
@@ -656,6 +712,9 @@ TEST_F(RandomPlanning, TakesBackWhatWasDoneInOtherViews)
                 run({anyOf({"Plano ToggleSchematicView", "Plano SchematicViewStyle 0",
                             "Plano SchematicViewStyle 1", "Plano SchematicViewBaysStyle 1",
                             "Plano FontHeight " + anyLength(1, 5)})});
+            tick();
+            if (dice.below(5) == 0)
+                changeModel();
             tick();
         }
         const QorUniverse* const scene = &planner->scene();
