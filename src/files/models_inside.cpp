@@ -37,6 +37,16 @@ void ModelsInside::bringBack(QorUniverse& universe) const
 
 void ModelsInside::removeOthers(QorUniverse& universe) const { universe.multiverse.removeAllBut(models_); }
 
+ModelsInside ModelsInside::withLabelsOf(const ModelsInside& other) const
+{
+    ModelsInside both = *this;
+    std::ranges::copy_if(other.models_, std::back_inserter(both.models_), [this](const QorUniRef& model) {
+        return model.name.empty() &&
+               std::ranges::find(models_, model.universe, &QorUniRef::universe) == models_.end();
+    });
+    return both;
+}
+
 bool ModelsInside::operator==(const ModelsInside& other) const
 {
     return changes_ == other.changes_ ||

@@ -18,6 +18,9 @@ public:
     void bringBack(QorUniverse& universe) const;
     void removeOthers(QorUniverse& universe) const;
 
+    // Together with the labels of another time, which are a model without a file.
+    ModelsInside withLabelsOf(const ModelsInside& other) const;
+
     bool operator==(const ModelsInside& other) const;
 
 private:

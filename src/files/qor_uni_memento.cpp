@@ -85,10 +85,12 @@ void QorUniMemento::setNext(const QorUniMemento& next)
 
 bool QorUniMemento::add(SideChange& change, const QorUniMemento& before, const QorUniMemento& after)
 {
-    if (record_ != after.record_ || !(*inside_ == *before.inside_))
+    if (record_ != after.record_)
         return false;
     pieces_ = change.addTo(pieces_);
-    inside_ = after.inside_;
+    inside_ = *inside_ == *before.inside_
+                  ? after.inside_
+                  : std::make_shared<ModelsInside>(inside_->withLabelsOf(*after.inside_));
     return true;
 }
 

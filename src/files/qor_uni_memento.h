@@ -36,7 +36,7 @@ public:
     // what the scene had a moment ago.
     void setNext(const QorUniMemento& next);
 
-    // See SideChange. False where the models inside are not those from before the change.
+    // See SideChange. False where the scene has been made anew since.
     bool add(SideChange& change, const QorUniMemento& before, const QorUniMemento& after);
 
     // How large the view showed the letters in the scene, which is nothing of the scene itself. Who takes

@@ -4,7 +4,9 @@
 #include "files/model_records.h"
 #include "files/node_records.h"
 #include "scene/qor_animation.h"
+#include "scene/qor_material.h"
 #include "scene/qor_object.h"
+#include "scene/qor_picture.h"
 #include "scene/qor_universe.h"
 
 #include <algorithm>
@@ -54,6 +56,7 @@ public:
         returnMissing();
         changed_.insert(changed_.end(), missing_.begin(), missing_.end());
         readRecords();
+        noteWords();
         hangUp();
         universe_.animation.refreshAll(); // what was read over showed a frame
         std::vector<std::uint64_t> orphans;
@@ -142,6 +145,19 @@ private:
         for (const Change* const change : changed_)
             if (change->then->kind == Piece::Whole)
                 records::readWhole(reader_, beginReading(*change));
+    }
+
+    // The words on a thing are a picture. Who keeps them in line with the scene hears of things only.
+    void noteWords()
+    {
+        visit<QorPicture>(changed_, [](const QorPicture& picture, const Change&) {
+            if (!picture.getText())
+                return;
+            picture.visitUsersAs<Refresher>([](const Refresher& user) {
+                if (const auto* const material = dynamic_cast<const QorMaterial*>(&user))
+                    material->visitUsersAs<Refresher>([](Refresher& wearer) { wearer.touch(); });
+            });
+        });
     }
 
     void hangUp()

@@ -9,7 +9,9 @@
 
 #include "files/scene_record.h"
 
+#include <span>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace qorin {
@@ -22,14 +24,20 @@ public:
     Pieces addTo(const Pieces& snapshot);
 
 private:
-    void leaveOutIn(std::uint64_t holder, Pieces& pieces) const;
+    using Identities = std::unordered_set<std::uint64_t>;
+    using Lists = std::unordered_map<std::uint64_t, std::vector<std::uint64_t>>;
+    static std::span<const std::uint64_t> listIn(const Lists& lists, std::uint64_t identity);
+    bool hasRemoved(std::uint64_t identity) const { return start_.find(identity) && !end_.find(identity); }
+    void findHolders(std::uint64_t identity, Identities& holders, Identities& seen) const;
     void leaveOut(std::uint64_t identity, Pieces& pieces) const;
+    void keep(std::uint64_t identity, const Pieces& snapshot, Pieces& pieces, Identities& kept) const;
 
     // The last snapshot, as it was and with the change.
     Pieces before_, after_;
 
-    const Pieces start_;
-    std::unordered_map<std::uint64_t, std::vector<std::uint64_t>> added_; // instances, by their holder
+    const Pieces start_, end_;
+    Lists added_, removed_; // instances, by their holder
+    Lists users_;           // of each thing, among those that were removed
 };
 
 } // namespace qorin

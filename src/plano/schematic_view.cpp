@@ -100,7 +100,7 @@ private:
             return false;
         const Box3 own = box.getBox(), model = boxOfModel(product);
         const Vect3 size = own.size(), written{size.x, picture->getText()->width, picture->getText()->height};
-        const float rounding = 0.001f * (size.y + size.z);
+        const float rounding = 0.0001f * (size.y + size.z);
         return vectorsNear(size, written, rounding) &&
                (!model.valid() ||
                 (vectorsNear(own.min, model.min, rounding) && vectorsNear(own.max, model.max, rounding)));

@@ -698,16 +698,16 @@ TEST_F(RandomPlanning, TakesBackWhatWasDoneInOtherViews)
     makeModels();
     std::uint32_t undone = 0;
     for (std::uint32_t round = 0; round < numberFromOutside("QORIN_PLANNING_STEPS", 400) / 40; ++round) {
-        const auto first = latestStep();
+        const std::size_t before = planner->player->getUndoHistory()->count();
         std::map<std::shared_ptr<QorUniMemento>, std::vector<Part>> looks;
         for (int step = 0; step < 20; ++step) {
             const std::size_t steps = planner->player->getUndoHistory()->count();
-            const std::vector<Part> before = look();
+            const std::vector<Part> looked = look();
             const Deed& deed = anyDeed();
             (this->*deed.act)();
             tick();
             if (deed.isStep && planner->player->getUndoHistory()->count() == steps + 1)
-                looks.emplace(latestStep(), before);
+                looks.emplace(latestStep(), looked);
             if (dice.below(5) == 0)
                 run({anyOf({"Plano ToggleSchematicView", "Plano SchematicViewStyle 0",
                             "Plano SchematicViewStyle 1", "Plano SchematicViewBaysStyle 1",
@@ -718,7 +718,8 @@ TEST_F(RandomPlanning, TakesBackWhatWasDoneInOtherViews)
             tick();
         }
         const QorUniverse* const scene = &planner->scene();
-        for (auto step = latestStep(); step && step != first; step = latestStep()) {
+        while (planner->player->getUndoHistory()->count() > before) {
+            const auto step = latestStep();
             SCOPED_TRACE("round " + intToText(round) + " with seed " + intToText(seed));
             planner->player->undo();
             tick();

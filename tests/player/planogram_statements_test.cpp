@@ -532,10 +532,12 @@ TEST_F(PlanogramStatementsTest, KeepLabelsWhenOlderStepsAreTakenBack)
     user->showBoxes();
     for (const char* const statement :
          {"Object['Box'] Name 'Tea'", "Object['Tea'] UserData 'type=product,name=Tea'",
-          "Object['Tea'] Save 'tea.qmo'", "Plano NewProject", "Plano AddBay"})
+          "Object['Tea'] Save 'tea.qmo'", "Object['Tea'] Save 'coffee.qmo'", "Plano NewProject",
+          "Plano AddBay"})
         run(statement);
     user->drop("Model PlanoDragDropObject tea.qmo");
     run("Plano AddBay");
+    user->drop("Model PlanoDragDropObject coffee.qmo"); // with another model for the scene
     run("Plano SchematicViewStyle 1");
     run("Plano ToggleSchematicView");
     const auto findLabel = [&]() -> QorObject* {
@@ -547,8 +549,10 @@ TEST_F(PlanogramStatementsTest, KeepLabelsWhenOlderStepsAreTakenBack)
     };
     const NodeWatch<QorObject> label(findLabel());
     ASSERT_TRUE(label);
-    run("Model Undo");
-    EXPECT_EQ(findLabel(), label.get());
+    for (int step = 0; step < 2; ++step) {
+        run("Model Undo");
+        EXPECT_EQ(findLabel(), label.get());
+    }
     run("Model Undo"); // it goes with its product
     EXPECT_EQ(findLabel(), nullptr);
 }
