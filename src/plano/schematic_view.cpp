@@ -80,14 +80,17 @@ private:
     // The parts of its model are hidden behind the box, and may change there.
     static Box3 boxOfModel(const QorObject& product)
     {
-        constexpr float Thinnest = 0.01f; // it may be flat, or not there yet
         Box3 model;
         for (const SO& part : product.getSOs())
             if (!isSchematic(part))
                 model.merge(part.getBox());
-        const Vect3 middle = model.center(),
-                    half = largerOfEach(model.size(), {Thinnest, Thinnest, Thinnest}) * 0.5f;
-        return model.valid() ? Box3{middle - half, middle + half} : model;
+        return model;
+    }
+
+    static Vect3 sizeFor(const Box3& model)
+    {
+        constexpr Vect3 Thinnest{0.01f, 0.01f, 0.01f}; // it may be flat, or not there yet
+        return largerOfEach(model.size(), Thinnest);
     }
 
     // Not one that has another colour than the product, was made for another size of its model, was scaled or
@@ -102,8 +105,8 @@ private:
         const Vect3 size = own.size(), written{size.x, picture->getText()->width, picture->getText()->height};
         const float rounding = 0.0001f * (size.y + size.z);
         return vectorsNear(size, written, rounding) &&
-               (!model.valid() ||
-                (vectorsNear(own.min, model.min, rounding) && vectorsNear(own.max, model.max, rounding)));
+               (!model.valid() || (vectorsNear(own.center(), model.center(), rounding) &&
+                                   vectorsNear(size, sizeFor(model), rounding)));
     }
 
     void write(QorObject& box, const QorObject& product) const
@@ -121,10 +124,9 @@ private:
     {
         if (product.getShape())
             moveMeshIntoPart(product);
-        constexpr Vect3 Thinnest{0.01f, 0.01f, 0.01f}; // a model may be flat, or not there yet
         const Box3 place = product.getBox();
         QorObject& box =
-            makeSchematicBox(*product.getUniverse(), {.size = largerOfEach(place.size(), Thinnest),
+            makeSchematicBox(*product.getUniverse(), {.size = sizeFor(place),
                                                       .text = product.getUserDataValue("name"),
                                                       .fontName = style_.fontName,
                                                       .fontSize = style_.fontSize,

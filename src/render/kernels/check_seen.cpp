@@ -63,18 +63,13 @@ void checkSeen(const CheckedTile& tile, ShownFaces& shown)
     check.demand(!tile.memory.seen.shadows.areKnown, "nobody has looked for shadows yet");
     checkFaces(tile.memory.seen, check);
     checkCells(tile, check);
-    for (int row = 0; row < CellsAcross; ++row) {
-        for (int column = 0; column < CellsAcross; ++column) {
-            if (check.isLeftOut(row, column))
-                continue;
-            check.lookAt(row, column);
-            check.demand(tile.memory.seen.cells.face[row][column] != TileCells::Shared ||
-                             !tile.memory.seen.cells.layer[row][column],
-                         "a cell with layers is not a shared one");
-            checkKeys(tile, check, row, column);
-            shown.cells[row][column] = check.sumOfFaces();
-        }
-    }
+    check.visitCells([&](int row, int column) {
+        check.demand(tile.memory.seen.cells.face[row][column] != TileCells::Shared ||
+                         !tile.memory.seen.cells.layer[row][column],
+                     "a cell with layers is not a shared one");
+        checkKeys(tile, check, row, column);
+        shown.cells[row][column] = check.sumOfFaces();
+    });
 }
 
 } // namespace qorin::QORIN_LEVEL

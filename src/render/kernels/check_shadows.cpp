@@ -127,11 +127,8 @@ void checkSun(const CheckedTile& tile, std::uint8_t sun)
     checkShadedShapes(tile.memory.seen, check);
     const RayAnswers rays(tile.memory, check);
     const SunCheck faces(tile.memory.seen, check, sun);
-    for (int cell = 0; cell < CellsAcross * CellsAcross; ++cell) {
-        const int row = cell / CellsAcross, column = cell % CellsAcross;
-        if (check.isLeftOut(row, column))
-            continue;
-        check.lookAt(row, column);
+    check.visitCells([&](int row, int column) {
+        const int cell = row * CellsAcross + column;
         const CellPlace place = placeCell(row, column);
         for (int group = 0; group < tile.samples.groups; ++group) {
             const F8 x = load(tile.samples.x[group]) + place.x, y = load(tile.samples.y[group]) + place.y;
@@ -140,7 +137,7 @@ void checkSun(const CheckedTile& tile, std::uint8_t sun)
                     faces.checkFace(face, x, y, bits(own), rays.sent[cell][group], rays.dark[cell][group]);
             });
         }
-    }
+    });
 }
 
 void checkShadows(const CheckedTile& tile, const ShownFaces& shown)
@@ -148,15 +145,10 @@ void checkShadows(const CheckedTile& tile, const ShownFaces& shown)
     StageCheck check(tile, "shadows");
     checkShadedShapes(tile.memory.seen, check);
     checkCells(tile, check);
-    for (int row = 0; row < CellsAcross; ++row) {
-        for (int column = 0; column < CellsAcross; ++column) {
-            if (check.isLeftOut(row, column))
-                continue;
-            check.lookAt(row, column);
-            check.demand(check.sumOfFaces() == shown.cells[row][column],
-                         "each sample shows the face that it has shown before, whatever shadow lies on it");
-        }
-    }
+    check.visitCells([&](int row, int column) {
+        check.demand(check.sumOfFaces() == shown.cells[row][column],
+                     "each sample shows the face that it has shown before, whatever shadow lies on it");
+    });
 }
 
 } // namespace qorin::QORIN_LEVEL

@@ -37,6 +37,20 @@ public:
 
     bool isLeftOut(int row, int column) const { return tile_.leftOut[row] >> column & 1; }
 
+    // Looks at each cell that is not left out.
+    template <class Visit>
+    void visitCells(const Visit& visit)
+    {
+        for (int row = 0; row < CellsAcross; ++row) {
+            for (int column = 0; column < CellsAcross; ++column) {
+                if (isLeftOut(row, column))
+                    continue;
+                lookAt(row, column);
+                visit(row, column);
+            }
+        }
+    }
+
     // The number of a face in the tile, which may be followed.
     bool isFace(std::int32_t number) const
     {
