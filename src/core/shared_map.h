@@ -185,13 +185,29 @@ private:
                 const Value& own = valueIn(mine.get(), place);
                 leaf->values[place] = own == valueIn(before.get(), place) ? valueIn(after.get(), place) : own;
             }
-            return isEmpty(leaf->values) ? nullptr : leaf;
+            return shareIn(leaf, leaf->values, mine, after, valueIn);
         }
         auto fork = std::make_shared<Fork>();
         for (std::size_t place = 0; place < Width; ++place)
             fork->branches[place] = mergeIn(branchIn(mine.get(), place), branchIn(before.get(), place),
                                             branchIn(after.get(), place), level - 1);
-        return isEmpty(fork->branches) ? nullptr : fork;
+        return shareIn(fork, fork->branches, mine, after, branchIn);
+    }
+
+    // A new knot, unless one of those that are there holds the same.
+    static Link shareIn(const Link& knot, const auto& places, const Link& mine, const Link& after,
+                        const auto& findIn)
+    {
+        if (isEmpty(places))
+            return nullptr;
+        for (const Link* const known : {&mine, &after}) {
+            std::size_t place = 0;
+            while (place < Width && places[place] == findIn(known->get(), place))
+                ++place;
+            if (place == Width)
+                return *known;
+        }
+        return knot;
     }
 
     static inline const Value None{};
